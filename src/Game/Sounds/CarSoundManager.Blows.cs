@@ -9,19 +9,19 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>What only the simulating peer can know: how the tyres slip, what the body runs into, and along what it scrapes.</summary>
+/// <summary>Sounds of skids, impacts and scrapes. Only the peer that simulates the car can detect these.</summary>
 public sealed partial class CarSoundManager
 {
-    const float SlipFrom = 0.5f, SlipFactor = 0.5f; // m/s from which a tyre is heard; full 2 m/s later
+    const float SlipFrom = 0.5f, SlipFactor = 0.5f; // m/s; a skid is audible from here on, and at full volume 2 m/s later
     const float LeastScrapeSpeed = 1.5f; // m/s along the wall
     const float LeastImpact = 2.5f, LeastSideImpact = 6; // m/s
     const float SoftestImpact = 2, ImpactRange = 23; // m/s
     const double ImpactCooldown = 0.15; // s
     const float ImpactPitchSpread = 0.2f, BumpPitchSpread = 0.12f;
     const double TogetherSeconds = 0.06;
-    const float WeakestBlow = 0.35f, StrongestBump = 0.3f, BlowFelt = 0.25f, BumpFelt = 0.1f; // shares of what a pad can do; s
+    const float WeakestBlow = 0.35f, StrongestBump = 0.3f, BlowFelt = 0.25f, BumpFelt = 0.1f; // shares of a gamepad's full vibration; seconds
 
-    const double ScrapeLasts = 0.12; // s without a touch, for a body that bounces along a wall
+    const double ScrapeLasts = 0.12; // seconds that a scrape lasts without contact, because a body bounces along a wall
 
     double _lastScrapeTime = double.NegativeInfinity;
     float _scrapeIntensity; // m/s
@@ -45,7 +45,7 @@ public sealed partial class CarSoundManager
         carManager.wheelBumpDetector.OnWheelBump -= OnWheelBump;
     }
 
-    // ---- skid and scrape, as every peer will hear them
+    // ---- skid and scrape, replicated to every peer
 
     public void CalculateAndNetworkAudioState()
     {
@@ -65,7 +65,7 @@ public sealed partial class CarSoundManager
         return Maths.Clamp01((slip - SlipFrom) * SlipFactor) * MathF.Max(lateral, longitudinal);
     }
 
-    // ---- blows
+    // ---- impacts
 
     void OnCarCollision(in Contact contact)
     {
@@ -77,7 +77,7 @@ public sealed partial class CarSoundManager
         HearScrape(contact);
     }
 
-    /// <summary>Told by every touch anew: a car that has come to rest at the wall is silent.</summary>
+    /// <summary>Called for every contact, so that a car that has stopped at the wall is silent.</summary>
     void HearScrape(in Contact contact)
     {
         if (!carManager!.HasRuntimeStateAuthority || contact.Points.Length == 0) return;
@@ -116,13 +116,13 @@ public sealed partial class CarSoundManager
         ShakeHands(Maths.Lerp(WeakestBlow, 1, (level + 1f) / impactClips.Length), BlowFelt);
     }
 
-    /// <summary>The player's, in the car that is hit, if he wants to feel it.</summary>
+    /// <summary>Vibrates the player's gamepad if they sit in this car and have haptic feedback on.</summary>
     void ShakeHands(float strength, float seconds)
     {
         if (_isCurrentVehicle && ControlSettingsRuntime.GetIsHapticFeedbackEnabled()) Devices.Shake(strength, seconds);
     }
 
-    /// <summary>All wheels that land together make one sound.</summary>
+    /// <summary>Wheels that land together make only one sound.</summary>
     void OnWheelBump(float intensity)
     {
         if (Clock.Time - _lastBumpTime < TogetherSeconds) return;
@@ -133,6 +133,6 @@ public sealed partial class CarSoundManager
         oneShotSource.PlayOneShot(bumpClip, volume, Around(BumpPitchSpread));
     }
 
-    /// <summary>No two blows are alike.</summary>
+    /// <summary>A random pitch, so that repeated sounds differ.</summary>
     static float Around(float spread) => 1 + spread * (2 * Random.Shared.NextSingle() - 1);
 }

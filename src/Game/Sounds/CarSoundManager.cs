@@ -13,15 +13,15 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Sounds;
 
 /// <summary>
-/// All that a car sounds like apart from its engine. The peer that simulates the car measures skid and scrape and publishes them; every
-/// peer plays them from there. Wind, road and brakes are heard in the player's own car alone.
+/// All sounds of a car except its engine. The peer that simulates the car measures skid and scrape and replicates them; every peer
+/// plays them. Wind, road and brakes can only be heard in the player's own car.
 /// </summary>
 public sealed partial class CarSoundManager : Component
 {
     const float StartRatio = 0.02f, StopRatio = 0.005f;
     const float SlowestRub = 0.5f; // m/s at which brakes are heard
 
-    /// <summary>A lasting sound; a ratio from 0 to 1 moves its volume and pitch between these.</summary>
+    /// <summary>A looping sound. A ratio from 0 to 1 sets its volume and pitch between these limits.</summary>
     public class BaseLoopSettings
     {
         public AudioSource? source;
@@ -87,9 +87,9 @@ public sealed partial class CarSoundManager : Component
         References.OnCurrentVehicleChanged -= OnCurrentVehicleChanged;
     }
 
-    // ---- where the sounds go
+    // ---- output groups
 
-    /// <summary>In the menu there is only one.</summary>
+    /// <summary>The player's car; in the menu, any car.</summary>
     internal static bool IsCurrentVehicle(CarManager car) =>
         GameState.IsInMenu || References.CurrentVehicle.VehicleManager == car.vehicleManager;
 
@@ -114,7 +114,7 @@ public sealed partial class CarSoundManager : Component
         if (engineSoundManager != null) engineSoundManager.UpdateEngineAudioMixer();
     }
 
-    // ---- lasting sounds
+    // ---- looping sounds
 
     protected override void Frame()
     {
@@ -147,13 +147,13 @@ public sealed partial class CarSoundManager : Component
         ApplyLoopRatio(wind, wind.RatioOf(speed), ambienceVolume);
         if (surface.source != null) surface.source.Clip = ClipOf(FindGround());
         ApplyLoopRatio(surface, surface.RatioOf(speed), tireVolume);
-        bool discsRub = carManager.BrakeLight && metresPerSecond > SlowestRub; // the same pedal also drives backwards
-        float pedal = carManager.IsDrivenHere ? MathF.Max(InputManager.BrakeInput, InputManager.GasInput) : 1; // no passenger has a foot on it
+        bool discsRub = carManager.BrakeLight && metresPerSecond > SlowestRub; // not by the pedal, which also drives backwards
+        float pedal = carManager.IsDrivenHere ? MathF.Max(InputManager.BrakeInput, InputManager.GasInput) : 1; // passengers do not know the driver's pedal
         ApplyLoopRatio(brake, discsRub ? brake.RatioOf(pedal * 100) : 0, tireVolume);
         UpdateSignals();
     }
 
-    /// <summary>Sounds that are computed while they play hear for themselves what happens.</summary>
+    /// <summary>Passes the car's state to the sounds that are synthesised while they play.</summary>
     void TellVoices(float metresPerSecond, float skid, float scrape)
     {
         if (tireSkid.source != null && tireSkid.source.Voice is TyreVoice tyres)
@@ -175,7 +175,7 @@ public sealed partial class CarSoundManager : Component
         _ => asphaltClip,
     };
 
-    /// <summary>Under the first wheel that stands on any. In the air it stays what it was.</summary>
+    /// <summary>The ground under the first wheel that touches it. In the air it stays the same.</summary>
     Ground FindGround()
     {
         foreach (var axle in carManager.axles)
@@ -220,7 +220,7 @@ public sealed partial class CarSoundManager : Component
         oneShotSource.PlayOneShot(clip, Math.Max(volumeScale, 0) * AudioSettingsApplier.GetCombinedVolume(category));
     }
 
-    /// <summary>The relay clicks with the lamps, and once more when it comes to rest.</summary>
+    /// <summary>The indicator relay clicks when the lamps light up, and once more when they are switched off.</summary>
     void UpdateSignals()
     {
         var lights = carManager.carLightManager;

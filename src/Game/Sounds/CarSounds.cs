@@ -38,7 +38,7 @@ public static class CarSounds
         var horn = car.Add<VehicleSoundManager>();
         (horn.source, horn.hornClip) = (AddSource(place, 1), AudioClip.Baked("sounds/car/horn"));
         horn.source.Output = mixer.SfxExterior;
-        horn.source.Pitch = MathF.Sqrt(UsualWeight / model.weight); // a pickup hoots, a hatchback beeps
+        horn.source.Pitch = MathF.Sqrt(UsualWeight / model.weight); // heavier cars have a deeper horn
         hub.vehicleManager.vehicleSoundManager = horn;
 
         hub.carSoundManager = sounds;
@@ -53,7 +53,7 @@ public static class CarSounds
         return source;
     }
 
-    /// <summary>Computed sounds grow by themselves; recorded ones are made louder and faster.</summary>
+    /// <summary>Synthesised sounds follow the car's state by themselves; recorded ones only get louder and faster.</summary>
     static void AddLoops(SceneObject place, CarSoundManager sounds)
     {
         sounds.tireSkid = new() { source = AddSource(place, 1), minVolume = 1.5f, maxVolume = 1.5f, minPitch = 1, maxPitch = 1 };
@@ -67,7 +67,7 @@ public static class CarSounds
         sounds.nitro.source.Clip = AudioClip.Baked("sounds/car/nitro");
 
         sounds.wind = new() { source = AddSource(place, 0), minVolume = 1, minPitch = 1, maxPitch = 1, minVal = 30, maxVal = 250 }; // km/h
-        (sounds.wind.source.Voice, sounds.wind.source.Width) = (new WindVoice((uint)place.Id), 0.9f); // it blows and hums on all sides
+        (sounds.wind.source.Voice, sounds.wind.source.Width) = (new WindVoice((uint)place.Id), 0.9f); // heard from all sides
         sounds.surface = new() { source = AddSource(place, 0), maxVolume = 0.8f, minPitch = 0.6f, maxPitch = 1.3f };
         (sounds.surface.minVal, sounds.surface.maxVal, sounds.surface.source.Width) = (5, 200, 0.7f); // km/h
         sounds.brake = new() { source = AddSource(place, 0), maxVolume = 0.2f, minPitch = 0.8f, maxPitch = 1.1f };

@@ -6,7 +6,7 @@ using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>The hum of an electric car: live for its driver, from its telemetry for everybody else. Standing, it is silent.</summary>
+/// <summary>The hum of an electric car: for the driver from the motor itself, for everyone else from the replicated telemetry. At rest it is silent.</summary>
 public sealed class ElectricDriveSound : Component
 {
     const float Loudness = 1.6f; // at full volume

@@ -4,7 +4,7 @@ using Kestrava.Game.Driving.Input;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>Engines that pop, on the road and in the showroom.</summary>
+/// <summary>Exhaust pops, on the road and in the showroom.</summary>
 public sealed partial class EngineSoundManager
 {
     void HandleMufflerCracklePlayed()
@@ -26,7 +26,7 @@ public sealed partial class EngineSoundManager
         Write(rpm, 0, gas, gearbox != null ? gearbox.currentGear : 0, gearbox != null && gearbox.IsShifting);
     }
 
-    /// <summary>Letting go of a revving engine makes it pop, every other time.</summary>
+    /// <summary>Releasing the gas at high revs makes the exhaust pop, half of the time.</summary>
     public void TryPlayMenuExhaustPop(float rpm, float gas)
     {
         bool letsGo = gas <= GAS_THRESHOLD && _menuPrevGas > GAS_THRESHOLD && _menuPrevRpm >= MENU_EXHAUST_POP_MIN_RPM;

@@ -12,14 +12,14 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Game.Sounds;
 
 /// <summary>
-/// Plays the engine of a combustion car: live for its driver, from its telemetry for everybody else. Also switches it on and off
-/// with the ignition, and turns crackles into flames that everybody sees.
+/// Plays the engine of a combustion car: for the driver from the engine itself, for everyone else from the replicated telemetry. Also switches it on
+/// and off with the ignition, and shows exhaust pops on every peer.
 /// </summary>
 public sealed partial class EngineSoundManager : Component
 {
     const float GAS_THRESHOLD = 0.05f;
     const float MENU_EXHAUST_POP_MIN_RPM = 2500, MENU_EXHAUST_POP_CHANCE = 0.5f;
-    const float RestingPresence = 0.35f; // of an idling car in the showroom, which nobody drives away
+    const float RestingPresence = 0.35f; // volume of an idling car in the showroom
     const double ExhaustPopRpcCooldown = 0.2; // s
     const float UnknownShiftDelay = 0.5f; // s
     const float UnknownTopSpeed = 300; // km/h
@@ -31,7 +31,7 @@ public sealed partial class EngineSoundManager : Component
     // ---- Clips
     public AudioClip? startupExterior, stopExterior, startupInterior, stopInterior;
 
-    // ---- the showroom revs the engine itself
+    // ---- set by the showroom to rev the engine
     public bool useExternalMenuControl;
     public float externalMenuRPM, externalMenuGas;
 
@@ -39,7 +39,7 @@ public sealed partial class EngineSoundManager : Component
     bool _isMenu, _isCurrentVehicle;
     int _lastGear;
     double _shiftEndTime, _lastExhaustPopRpcTime = double.NegativeInfinity;
-    bool? _appliedIgnition; // none until the first is known, so that a running car does not start again when one meets it
+    bool? _appliedIgnition; // null until it is known, so that no starter is heard when a running car comes into view
     float _menuPrevGas, _menuPrevRpm;
     float _presence = 1;
     bool _maxValuesDirty;
@@ -129,7 +129,7 @@ public sealed partial class EngineSoundManager : Component
         RememberAppliedIgnition(isOn);
     }
 
-    // ---- how it sounds from here
+    // ---- the sound from the listener's position
 
     public bool GetUseInterior() => _isCurrentVehicle && _visualChanger.IsInteriorView;
 
@@ -142,11 +142,11 @@ public sealed partial class EngineSoundManager : Component
         UpdateEngineAudioMixer();
         ApplyEngineVolume();
         if (!_isCurrentVehicle) return;
-        // the key is turned soon, and reading them then would leave a hole between engine and clip
+        // loaded in advance: the ignition may be switched soon, and loading then would leave a gap between engine and clip
         foreach (var clip in (ReadOnlySpan<AudioClip?>)[startupExterior, stopExterior, startupInterior, stopInterior]) clip?.Load();
     }
 
-    /// <summary>The car's sounds know the groups.</summary>
+    /// <summary>The output groups are known to the car's sound manager.</summary>
     public void UpdateEngineAudioMixer()
     {
         if (synthesiser == null) return;
@@ -257,16 +257,16 @@ public sealed partial class EngineSoundManager : Component
         Write(_heardRpm, speed, gas, gear, Clock.Time < _shiftEndTime);
     }
 
-    const float RpmSettles = 0.12f; // s; others' revolutions arrive some eight times a second
+    const float RpmSettles = 0.12f; // seconds; the rpm of other cars arrives about eight times a second
     float _heardRpm;
 
-    /// <summary>Told as they are, they would climb like a scale.</summary>
+    /// <summary>Smooths the rpm of other cars, which would otherwise rise in audible steps.</summary>
     internal static float Settle(float heardRpm, float rpm) => heardRpm + (rpm - heardRpm) * (1 - MathF.Exp(-Clock.FrameTime / RpmSettles));
 
-    const float Flare = 0.08f, FlaresAfter = 0.18f, Shake = 0.012f, ShakesPerSecond = 6.5f, Catches = 5; // shares of the revolutions, s, a second
+    const float Flare = 0.08f, FlaresAfter = 0.18f, Shake = 0.012f, ShakesPerSecond = 6.5f, Catches = 5; // shares of the rpm, seconds, per second
     float _slip, _slipTime;
 
-    /// <summary>While its clutch slips, an engine runs up, is caught and shakes. The simulation holds it at one number.</summary>
+    /// <summary>Factor on the rpm while the clutch slips: a real engine revs up, is caught and shakes, but the simulation keeps it at one value.</summary>
     float Slipping()
     {
         _slip = Maths.MoveTowards(_slip, carManager.isLaunchCoupling ? 1 : 0, Catches * Clock.FrameTime);
@@ -275,7 +275,7 @@ public sealed partial class EngineSoundManager : Component
         return 1 + _slip * (Flare * part * MathF.Exp(1 - part) + Shake * MathF.Sin(_slipTime * ShakesPerSecond * MathF.Tau));
     }
 
-    /// <summary>What the engine turns at when only speed, pedal and gear are known.</summary>
+    /// <summary>Estimates the engine's rpm when only speed, pedal and gear are known.</summary>
     public float EstimateProxyRpm(float speedMps, float gas, int gear)
     {
         var values = carManager.carValuesManager;

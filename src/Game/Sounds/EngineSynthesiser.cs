@@ -7,16 +7,16 @@ using Kestrava.Game.Sounds.Engines;
 namespace Kestrava.Game.Sounds;
 
 /// <summary>
-/// One running engine as an object in the scene: it sounds for as long as its object is active, and as the values below say.
+/// A running engine as an object in the scene. It plays while its object is active, controlled by the values below.
 /// </summary>
-[ExecutionOrder(10)] // after whoever writes the values
+[ExecutionOrder(10)] // after the components that write the values
 public sealed class EngineSynthesiser : Component
 {
-    public const float Loudness = 1.8f; // at full volume, so that the usual half of it stands well beside tyres and wind
+    public const float Loudness = 1.8f; // at full volume; at half of it, the default, the engine is well balanced with tyres and wind
     const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
     const float Kph = 3.6f; // of one m/s
-    const float OwnWidth = 0.15f; // of the driver's own engine: two pipes, and a road that answers
-    const float FliesOff = 15; // m from the own car, beyond any place behind it
+    const float OwnWidth = 0.15f; // stereo width of the player's own engine, which has two pipes and echoes from the road
+    const float FliesOff = 15; // metres; a listener further away, such as the drone, hears the player's engine from where the car is
 
     [Needed] public AudioSource Source = null!;
     public string carId = "";
@@ -31,17 +31,17 @@ public sealed class EngineSynthesiser : Component
     public float TopSpeed = 300; // km/h
     public float MasterVolume = 1;
     public bool IsOwnCar = true, IsInterior;
-    public bool IsDynamic; // comes from where the car is, and not from everywhere
+    public bool IsDynamic; // heard from the position of the car, not from all around
     public MixerGroup? OwnCarOutput, OtherCarOutput;
 
-    /// <summary>A flame leaves the exhaust.</summary>
+    /// <summary>The exhaust pops with a visible flame.</summary>
     public event Action? CracklePlayed;
 
     EngineVoice? voice;
     int flamesSeen;
     double startedAt = double.NegativeInfinity;
 
-    /// <summary>The starter turns the engine first, and is heard from a clip.</summary>
+    /// <summary>Delays the engine's sound until the recorded starter has turned it.</summary>
     public void WaitForStarter() => startedAt = Clock.Time;
 
     protected override void Enabled()

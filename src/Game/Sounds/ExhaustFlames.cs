@@ -31,7 +31,7 @@ public static class ExhaustFlames
         return material;
     }
 
-    /// <param name="tail">the end of the pipe, which looks backwards</param>
+    /// <param name="tail">the end of the pipe, pointing backwards</param>
     public static void Add(SceneObject tail, CarManager hub)
     {
         var pipe = new SceneObject("exhaust", tail);

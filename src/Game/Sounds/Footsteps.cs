@@ -6,7 +6,7 @@ using Kestrava.Game.Sounds.Road;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>Shoes on whatever lies below them, each time a foot comes down.</summary>
+/// <summary>Plays a footstep that fits the ground each time a foot comes down.</summary>
 public sealed class Footsteps : Component
 {
     const int Variants = 4;
@@ -32,7 +32,7 @@ public sealed class Footsteps : Component
 
     void Tread(float speed)
     {
-        last = (last + 1 + Random.Shared.Next(Variants - 1)) % Variants; // never the same twice
+        last = (last + 1 + Random.Shared.Next(Variants - 1)) % Variants; // never the same twice in a row
         var ground = Grounds.Below(Transform.Position, Object.FindInParents<Rigidbody>());
         Source.PlayOneShot(steps[(int)ground][last], Loudness * Math.Clamp(speed / Hard, Softest, 1),
             0.94f + 0.12f * Random.Shared.NextSingle());

@@ -2,10 +2,10 @@ using Kestrava.Engine.Sound;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>The groups through which the game's sounds go, and the ways in which the surroundings answer.</summary>
+/// <summary>The mixer groups of the game's sounds, and the levels and echo for each kind of surroundings.</summary>
 public sealed class GameMixer
 {
-    const float CarWall = 2500; // hertz that still pass well through doors and windows
+    const float CarWall = 2500; // hertz; lower sounds still pass well through doors and windows
 
     static GameMixer? latest;
 
@@ -15,12 +15,12 @@ public sealed class GameMixer
 
     GameMixer()
     {
-        // Cars, music and buttons bring the player's volume along: a group that turned them down once more would make half of it a quarter.
+        // Cars, music and buttons already apply the player's volume. If their groups applied it again, half the volume would become a quarter.
         foreach (string spoken in (string[])["EngineVolumeExteriorDb", "EngineVolumeInteriorDb", "TireVolumeExteriorDb", "TireVolumeInteriorDb",
             "UiVolumeDb", "MusicVolumeDb"]) Mixer.AddParameter(spoken);
         EngineExterior = Mixer.AddGroup();
         EngineOpponent = Mixer.AddGroup();
-        EngineInterior = Mixer.AddGroup(); // engines know themselves how they sound from the seat
+        EngineInterior = Mixer.AddGroup(); // not muffled, because engines are synthesised differently for the inside
         SfxExterior = Mixer.AddGroup();
         SfxInterior = Mixer.AddGroup(muffledAbove: CarWall);
         Ui = Mixer.AddGroup();
@@ -35,7 +35,7 @@ public sealed class GameMixer
         Mixer.BlendTo(Outside, 0);
     }
 
-    /// <summary>The one that plays, made when somebody first asks for it.</summary>
+    /// <summary>The active mixer, created on first use.</summary>
     public static GameMixer Current
     {
         get

@@ -5,13 +5,13 @@ using Kestrava.Game.Settings;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>What is heard in every scene: the player's volumes, the music, and the taps of the buttons.</summary>
+/// <summary>Sounds that exist in every scene: the player's volumes, the music, and the taps of the buttons.</summary>
 public static class LastingSounds
 {
     const float MusicBesideEngines = 0.4f;
-    const float BothAtOnce = 3; // s; the pieces have beats of their own, and longer they would stumble over each other
+    const float BothAtOnce = 3; // seconds of crossfade; the tracks have different beats, which would clash if it lasted longer
 
-    /// <param name="leadsToMenu">the menu comes next, and its music plays on the way there</param>
+    /// <param name="leadsToMenu">the menu comes next, so its music already plays</param>
     public static SceneObject Build(bool leadsToMenu = false)
     {
         var sounds = new SceneObject("sounds");

@@ -8,14 +8,14 @@ using Kestrava.Game.Settings;
 namespace Kestrava.Game.Sounds;
 
 /// <summary>
-/// The music: one track in the menu, and in the world a calm, a brisk or a driven one, as fast as the player drives. All times are real.
+/// The music: one track in the menu, and in the world a calm, medium or fast one, depending on the player's speed. All times are unscaled.
 /// </summary>
 public sealed class SimpleMusicController : Component
 {
     public enum MusicTier { None, Menu, Low, Medium, High }
 
-    const int MostDraws = 4; // to find a track that does not play already
-    const float TriesAgainAfter = 60; // s; they may all be unreadable
+    const int MostDraws = 4; // attempts to draw another track than the current one
+    const float TriesAgainAfter = 60; // seconds until the next attempt if no track can be read
 
     // ---- Tracks
     public List<AudioClip> menuTracks = [], lowTracks = [], mediumTracks = [], highTracks = [];
@@ -35,12 +35,12 @@ public sealed class SimpleMusicController : Component
     public float raceLowToMediumKmh = 35, raceMediumToHighKmh = 95;
     public float hysteresisKmh = 8;
 
-    /// <summary>The game has just begun: nobody is in the menu yet, and neither in the world.</summary>
+    /// <summary>The game is just starting: the player is neither in the menu nor in the world yet.</summary>
     public bool leadsToMenu;
 
     readonly AudioSource[] sources = new AudioSource[2];
     int activeSourceIndex;
-    MusicTier candidateTier; // waits until it has been wanted for long enough
+    MusicTier candidateTier; // plays only after it has been wanted for long enough
     Routine? fadeRoutine;
     double nextEvaluationTime, candidateSince, triesAgainAt, lastGameplayTrackStartTime = -999;
     bool musicEnabled = true, isFadingOut;
@@ -88,7 +88,7 @@ public sealed class SimpleMusicController : Component
 
     protected override void Frame()
     {
-        leadsToMenu &= !GameState.IsInMenu; // some stay there for less than a moment
+        leadsToMenu &= !GameState.IsInMenu; // in every frame, because the player may leave the menu again at once
         if (Clock.UnscaledTime < nextEvaluationTime) return;
         nextEvaluationTime = Clock.UnscaledTime + Math.Max(evaluationInterval, 0.1f);
         if (!musicEnabled)
@@ -105,7 +105,7 @@ public sealed class SimpleMusicController : Component
     void EvaluateTarget()
     {
         var target = FindTarget();
-        bool hasBroken = fadeRoutine is { IsDone: true } && !sources[activeSourceIndex].IsPlaying; // its file could not be read on
+        bool hasBroken = fadeRoutine is { IsDone: true } && !sources[activeSourceIndex].IsPlaying; // its file could not be read any further
         if (hasBroken && Clock.UnscaledTime > triesAgainAt)
             (currentTier, currentClip, triesAgainAt) = (MusicTier.None, null, Clock.UnscaledTime + TriesAgainAfter);
         if (currentTier == MusicTier.None) Play(target, 0);
@@ -185,7 +185,7 @@ public sealed class SimpleMusicController : Component
 
     IEnumerator<Wait> CrossfadeTo(AudioClip clip, float seconds)
     {
-        if (sources[1 - activeSourceIndex].Volume > sources[activeSourceIndex].Volume) activeSourceIndex = 1 - activeSourceIndex; // it came in just now
+        if (sources[1 - activeSourceIndex].Volume > sources[activeSourceIndex].Volume) activeSourceIndex = 1 - activeSourceIndex; // the last fade was cut off
         var outgoing = sources[activeSourceIndex];
         var incoming = Prepare(sources[1 - activeSourceIndex]);
         incoming.Clip = clip;

@@ -11,11 +11,11 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Sounds;
 
-/// <summary>Everything echoes while the player's car is in a tunnel, and a little between houses.</summary>
+/// <summary>Adds an echo to all sounds while the player's car is in a tunnel, and a slight one between houses.</summary>
 public sealed class TunnelEcho : Component
 {
     const float LooksEvery = 0.5f, StreetTransitionTime = 1.2f; // s
-    const float EarHeight = 2.2f, WidestStreet = 16; // metres: over hedges and parked cars, and from the car to the houses
+    const float EarHeight = 2.2f, WidestStreet = 16; // metres: above hedges and parked cars; from the car to the houses
 
     [Needed] public CarManager carManager = null!;
     [Needed] public CarContactDetector contactDetector = null!;
@@ -24,7 +24,7 @@ public sealed class TunnelEcho : Component
     public float snapshotTransitionTime = 0.3f; // s
     public string tunnelTag = "Tunnel";
 
-    readonly HashSet<Collider> tunnels = []; // around the car; one may have several, and they overlap
+    readonly HashSet<Collider> tunnels = []; // triggers around the car; a tunnel may have several that overlap
     bool _isCurrentVehicle, _isBetweenWalls;
     double _looksNext;
 
@@ -54,7 +54,7 @@ public sealed class TunnelEcho : Component
         BlendTo(OpenAir, StreetTransitionTime);
     }
 
-    /// <summary>Where a car stands alone the land goes, and its tunnels without a goodbye.</summary>
+    /// <summary>Tunnels may be unloaded together with the land around a parked car, without an exit event.</summary>
     bool IsInTunnel
     {
         get
@@ -66,7 +66,7 @@ public sealed class TunnelEcho : Component
 
     Snapshot? OpenAir => _isBetweenWalls ? streetSnapshot : outsideSnapshot;
 
-    /// <summary>One gap between two houses does not end a street: on each side two rays look for it, one ahead and one back.</summary>
+    /// <summary>Two rays on each side, one slightly ahead and one slightly back, so that a gap between two houses does not end a street.</summary>
     bool HasWall(int side)
     {
         var ears = Transform.Position + Vector3.UnitY * EarHeight;
@@ -89,7 +89,7 @@ public sealed class TunnelEcho : Component
         if (tunnels.Remove(other) && !IsInTunnel && _isCurrentVehicle) BlendTo(OpenAir);
     }
 
-    /// <summary>Who gets into a car in a tunnel hears the tunnel. Who leaves one there takes no echo along.</summary>
+    /// <summary>A player who gets into a car in a tunnel hears the echo; one who gets out there does not keep it.</summary>
     void OnCurrentVehicleChanged(VehicleManager? vehicle)
     {
         bool was = _isCurrentVehicle;

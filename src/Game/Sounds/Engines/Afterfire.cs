@@ -14,10 +14,10 @@ public sealed class Afterfire(float eagerness, uint seed)
     OnePole crack = new(3200), thump = new(420);
     float fuel, flame, heat;
 
-    /// <summary>Those with a flame, since the engine was made.</summary>
+    /// <summary>Pops with a visible flame so far.</summary>
     public int Flames { get; private set; }
 
-    /// <summary>Asked once a firing: does something burn now?</summary>
+    /// <summary>Called at every firing: decides whether leftover fuel burns now.</summary>
     public void Offer(float burning, float revs, float firingsASecond)
     {
         if (burning > 0.3f) heat = burning * revs;

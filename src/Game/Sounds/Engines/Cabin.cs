@@ -2,9 +2,9 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Engines;
 
-/// <summary>The same engine from the seat: the shell keeps the treble out and booms at the room's own notes.</summary>
+/// <summary>The engine as heard from a seat: the body keeps out the treble and resonates at the cabin's own frequencies.</summary>
 /// <param name="size">1 is a saloon's; larger rooms boom lower</param>
-/// <param name="wool">0 is bare sheet, 1 a parlour, 0.5 a saloon</param>
+/// <param name="wool">sound insulation: 0 is bare metal, 0.5 a saloon, 1 a luxury car</param>
 public sealed class Cabin(float size = 1, float wool = 0.5f)
 {
     readonly Body room = new((48 / size, 0.5f, 0.8f), (86 / size, 0.35f, 0.8f), (142 / size, 0.4f, 0.3f), (230 / size, 0.6f, 0.2f));

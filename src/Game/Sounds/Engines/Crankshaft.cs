@@ -2,12 +2,12 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Engines;
 
-/// <summary>Turns with the revolutions and says which cylinder fires, to a fraction of a sample.</summary>
+/// <summary>Turns with the engine's rpm and tells which cylinder fires, to a fraction of a sample.</summary>
 public sealed class Crankshaft(EngineLayout layout, float restless, uint seed)
 {
     const float SlowestRpm = 30; // below this nothing turns
-    const float Flutter = 0.004f; // of the speed; no engine holds its revolutions exactly
-    const float LateSpark = 0.0005f; // of a cycle; flames do not start on the dot
+    const float Flutter = 0.004f; // of the speed; no engine keeps its rpm exactly
+    const float LateSpark = 0.0005f; // of a cycle; combustion never starts exactly on time
 
     Noise noise = new(seed);
     Wander unsteady = new(3, seed + 1);

@@ -4,7 +4,7 @@ using Kestrava.Engine.Sound.Signals;
 namespace Kestrava.Game.Sounds.Engines;
 
 /// <summary>
-/// Motor, gears and housing of one electric car. Every number moves lines against each other, so that no two cars sing the same chord.
+/// Motor, gears and housing of one electric car. Every number shifts the tones against each other, so that no two cars sound the same.
 /// </summary>
 /// <param name="MotorTeeth">of the gear on the motor's shaft</param>
 /// <param name="Reduction">turns of the shaft behind it for one of the motor</param>
@@ -39,14 +39,14 @@ public sealed record ElectricCharacter(
 
 /// <summary>
 /// An electric drive: many weak tones from magnets, gears and inverter, each on its own order of the motor,
-/// shaken by the same casing. No single tone leads; that keeps it from being a siren.
+/// shaken by the same casing. No single tone dominates, otherwise it would sound like a siren.
 /// </summary>
 public sealed class ElectricVoice : Voice
 {
-    const int Stride = 240; // samples between two looks at the tuning
+    const int Stride = 240; // samples between two updates of the tuning
     const float SwitchingHertz = 8600; // of the inverter
-    const float Recovering = 0.35f; // braking by the motor sings too
-    const float Insulation = 0.4f; // nothing is as quiet as the seat of an electric car
+    const float Recovering = 0.35f; // regenerative braking can be heard too
+    const float Insulation = 0.4f; // the cabin of an electric car is very quiet
 
     readonly ElectricCharacter character;
     readonly (float Order, float Gain)[] partials;
@@ -69,7 +69,7 @@ public sealed class ElectricVoice : Voice
         partials = character.Partials;
         (phases, levels) = (new float[partials.Length], new float[partials.Length]);
         (noise, drift) = (new(seed), new(6, seed + 1));
-        (float Hertz, float Width, float Gain)[] modes = // a line lights up where it meets one
+        (float Hertz, float Width, float Gain)[] modes = // a tone gets louder where it meets one of these
         [
             (190, 0.4f, 0.8f), (330, 0.2f, 1), (540, 0.16f, 1), (860, 0.13f, 0.9f), (1270, 0.12f, 0.9f),
             (1840, 0.12f, 0.7f), (2650, 0.13f, 0.6f), (3900, 0.16f, 0.5f), (5900, 0.3f, 0.3f),
@@ -91,7 +91,7 @@ public sealed class ElectricVoice : Voice
         float torque = load.Low(Math.Max(Controls.Throttle, Controls.Throttle < 0.02f ? Recovering * moving : 0));
         if (--untilTuned < 0) Retune(turns);
 
-        float wheel = 1 + 0.16f * Wave.Sine(shaft); // one turn is never quite like its other half
+        float wheel = 1 + 0.16f * Wave.Sine(shaft); // the two halves of a turn are never quite alike
         Wave.Turn(ref shaft, turns * Rate.Seconds);
         float tones = 0;
         for (int i = 0; i < partials.Length; i++)
@@ -108,7 +108,7 @@ public sealed class ElectricVoice : Voice
         return 0.2f * (inside > 0.001f ? float.Lerp(sound, Insulation * cabin.Next(sound, 0, sound), inside) : sound);
     }
 
-    /// <summary>Tones near the end of hearing fade, the others waver a little; the rushing air follows the gears.</summary>
+    /// <summary>Tones near the limit of hearing fade out, the others waver a little; the rushing air follows the gears.</summary>
     void Retune(float turns)
     {
         untilTuned = Stride;

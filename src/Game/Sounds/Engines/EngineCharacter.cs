@@ -14,15 +14,15 @@ public sealed record EngineCharacter(string Name, EngineLayout Layout, ExhaustPl
     public float Lumpy { get; init; } = 0.08f; // differences from cycle to cycle at idle
     public float SecondBank { get; init; } = 0.75f; // loudness of the right exhaust side against the left
     public float SecondBankLonger { get; init; } = 0.3f; // metres
-    public float Restless { get; init; } = 1; // 0 stops every chance; only a measurement wants that
+    public float Restless { get; init; } = 1; // 0 turns off all randomness, which only a measurement needs
     public float Intake { get; init; } = 0.5f;
     public (float Hertz, float Width, float Gain)[] IntakeModes { get; init; } = [(95, 0.5f, 1), (280, 0.3f, 0.8f), (640, 0.35f, 0.35f)];
     public float Clatter { get; init; } = 0.5f; // valves, chains, injectors
     public Charger Charger { get; init; }
-    public float Pops { get; init; } = 0.2f; // how gladly unburnt fuel burns in the pipes
+    public float Pops { get; init; } = 0.2f; // how readily unburnt fuel burns in the pipes
     public float CabinSize { get; init; } = 1; // 1 is a saloon's
-    public float Wool { get; init; } = 0.5f; // in the cabin's walls: 0 bare sheet, 1 a parlour; it comes with the price, and weight
-    public float CabinLiftDb { get; init; } // sports cars leave the wool out of their walls
+    public float Wool { get; init; } = 0.5f; // sound insulation of the cabin: 0 bare metal, 1 a luxury car
+    public float CabinLiftDb { get; init; } // sports cars have less insulation
     public float TrimDb { get; init; } // measured, so that all engines are equally loud at full throttle ...
-    public float IdleLiftDb { get; init; } = 7; // ... and at idle; a game cannot use the 35 dB that lie between the two
+    public float IdleLiftDb { get; init; } = 7; // ... and at idle; the real difference of 35 dB would be too much for a game
 }

@@ -5,7 +5,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Engines;
 
-/// <summary>What the game tells an engine, every frame.</summary>
+/// <summary>The state that the game sets for an engine in every frame.</summary>
 public record struct EngineControls(float Rpm, float Throttle, bool Shifting = false, bool Ignition = true);
 
 /// <summary>
@@ -14,13 +14,13 @@ public record struct EngineControls(float Rpm, float Throttle, bool Shifting = f
 /// </summary>
 public sealed class EngineVoice : Voice
 {
-    public const int Stride = 16; // samples between two looks at the controls
+    public const int Stride = 16; // samples between two reads of the controls
     const float SoftFront = 0.4f, SharpFront = 0.16f; // a pulse's rise against its fall, at idle and at full load
     const float LoudTurbo = 1.6f;
-    const float Low = 0.55f, High = 1.25f; // gain under load at a standstill and at the limit: one hears an engine climb
-    const float CutSeconds = 0.055f, CutEvery = 0.11f; // the limiter takes the fuel away in this rhythm
+    const float Low = 0.55f, High = 1.25f; // gain under load at the lowest revs and at the limit, so that an engine gets louder as it revs up
+    const float CutSeconds = 0.055f, CutEvery = 0.11f; // the rev limiter cuts the fuel in this rhythm
     const float GearGoesIn = 0.14f; // seconds after the shift began
-    const float MostRevs = 1.5f; // of the limit; what others tell of their engines may be anything
+    const float MostRevs = 1.5f; // of the limit; other peers may send any value
 
     readonly EngineCharacter character;
     readonly Crankshaft crankshaft;
@@ -54,7 +54,7 @@ public sealed class EngineVoice : Voice
     public float MetresPerSecond, TopMetresPerSecond = 80;
     public bool IsReversing;
     public float Inside; // 0 beside the car, 1 in the driver's seat
-    public float Behind = 0.5f; // 0 before the bonnet, where one hears the intake, 1 at the tail pipe
+    public float Behind = 0.5f; // 0 in front of the bonnet, where the intake is louder, 1 at the tail pipe
 
     public EngineVoice(EngineCharacter character, uint seed = 1)
     {
@@ -64,7 +64,7 @@ public sealed class EngineVoice : Voice
         trim = Decibels.ToGain(character.TrimDb);
         idleLift = Decibels.ToGain(character.IdleLiftDb) - 1;
         cabinLift = Decibels.ToGain(character.CabinLiftDb);
-        turboShare = LoudTurbo / trim; // a quiet exhaust is lifted, the turbo behind it is not
+        turboShare = LoudTurbo / trim; // the trim amplifies a quiet exhaust, but must not amplify the turbo
         noise = new(seed);
         crankshaft = new(character.Layout, character.Restless, seed + 7);
 
@@ -130,13 +130,13 @@ public sealed class EngineVoice : Voice
         strong = float.Lerp(1, float.Lerp(Low, High, Math.Min(revs, 1)) * float.Lerp(1, cabinLift, inside), burning);
     }
 
-    /// <summary>Limiter, gear change and ignition take from the pedal before the cylinders get it.</summary>
+    /// <summary>The throttle that reaches the cylinders, after limiter, gear change and ignition.</summary>
     float PedalThatArrives(float seconds)
     {
         sinceLimit += seconds;
         if (rpm > LimitRpm * 0.99f && sinceLimit > CutEvery) sinceLimit = 0;
         if (!Controls.Ignition || sinceLimit < CutSeconds) return 0;
-        float cut = Math.Max(0, 0.15f - 0.4f * character.Pops); // sporting engines go dark in a gear change, and crack
+        float cut = Math.Max(0, 0.15f - 0.4f * character.Pops); // sporty engines cut the fuel completely during a gear change, and pop
         return Controls.Shifting ? cut * Controls.Throttle : Controls.Throttle;
     }
 
@@ -157,7 +157,7 @@ public sealed class EngineVoice : Voice
 
         float heard = (1 + 0.25f * behind) * exhaust + (1 - 0.5f * behind) * (0.5f * breath + metal);
         if (inside > 0.001f) heard = float.Lerp(heard, cabin.Next(exhaust, breath, metal), inside);
-        // teeth sing as loudly behind a quiet exhaust
+        // the gearbox is added last, because it is equally loud behind a quiet exhaust
         return Wave.Press(heard * trim * strong * (1 + idleLift * quiet * quiet) + gears.Next());
     }
 
@@ -179,7 +179,7 @@ public sealed class EngineVoice : Voice
         if (!Controls.Ignition) return 0.05f;
         bool isCoasting = burning < 0.03f && rpm > 1.6f * character.IdleRpm;
         if (!isCoasting) return 0.25f + 0.75f * MathF.Pow(burning, 0.8f);
-        float braking = 0.2f + 0.2f * Math.Min(revs, 1); // or road and music would hide an engine that turns fast
+        float braking = 0.2f + 0.2f * Math.Min(revs, 1); // otherwise road noise and music would drown out an engine at high revs
         return braking + (noise.Chance() < character.Pops ? 0.6f * noise.Chance() : 0); // burble: now and then a charge still burns
     }
 

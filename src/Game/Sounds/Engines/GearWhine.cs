@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Engines;
 
-/// <summary>The gearbox: faint forwards, a rising song in reverse, whose teeth are cut straight, and a knock when a gear goes in.</summary>
+/// <summary>The gearbox: a faint whine forwards, a rising one in reverse, where the teeth are cut straight, and a knock when a gear goes in.</summary>
 sealed class GearWhine(uint seed)
 {
     const float TeethAMetre = 55;
@@ -15,7 +15,7 @@ sealed class GearWhine(uint seed)
 
     public void Knock(float force) => knock = force;
 
-    /// <summary>Between samples.</summary>
+    /// <summary>Called between samples.</summary>
     /// <param name="part">of the top speed</param>
     public void Follow(float metresPerSecond, float part, bool isReversing)
     {

@@ -15,7 +15,7 @@ public sealed class Turbo(float openness, uint seed)
     readonly float loudness = float.Lerp(Muffled, Open, openness);
     float spool, sigh, phase, opening, whistleStep;
 
-    /// <summary>Between samples, some thousand times a second: speed and tuning.</summary>
+    /// <summary>Updates speed and tuning between samples, some thousand times a second.</summary>
     public void Follow(float revs, float burning, float pedal, float seconds)
     {
         float wanted = Math.Clamp(burning * (revs * 1.9f - 0.25f), 0.04f * revs, 1);

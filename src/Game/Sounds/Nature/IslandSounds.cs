@@ -11,7 +11,7 @@ using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Game.Sounds.Nature;
 
-/// <summary>The island without its cars: surf from where the sea is, a breeze, birds by day and crickets by night.</summary>
+/// <summary>Ambient sounds of the island: surf from the direction of the sea, a breeze, birds by day and crickets by night.</summary>
 public sealed class IslandSounds : Component
 {
     const int Birds = 8, Crickets = 3; // clips of each
@@ -20,9 +20,9 @@ public sealed class IslandSounds : Component
     const float ThroughGlass = 0.3f;
 
     const int Directions = 12, Rings = 6;
-    const float FirstRing = 12, NextRing = 1.8f; // m, and how much further each is out than the last: the sea is heard from 230 m
+    const float FirstRing = 12, NextRing = 1.8f; // metres, and the factor from each ring to the next: the sea can be heard from 230 m
     const float SurfNear = 30; // m at which it is half as loud as in the water
-    const float SurfBeside = 0.7f; // rad to both sides of the nearest water: a beach is wide
+    const float SurfBeside = 0.7f; // radians on both sides of the nearest water, so that a beach sounds wide
     const float Follows = 0.8f; // a second
 
     readonly AudioClip[] birds = [.. Enumerable.Range(0, Birds).Select(static i => AudioClip.Baked($"sounds/nature/bird-{i}"))];
@@ -61,7 +61,7 @@ public sealed class IslandSounds : Component
         if (Clock.Time >= nextCall) LetSomethingCall(ears.Position, open);
     }
 
-    /// <summary>One look a frame. After a round it is known where the nearest water is.</summary>
+    /// <summary>Casts one ray per frame. After a full round, the nearest water is known.</summary>
     void LookForTheSea(Vector3 ears)
     {
         const float high = 400; // m, above all hills

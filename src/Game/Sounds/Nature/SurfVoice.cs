@@ -6,7 +6,7 @@ namespace Kestrava.Game.Sounds.Nature;
 /// <summary>Waves on a beach: each swells, breaks, and runs out in foam. Three are under way at any time, and none is like the last.</summary>
 public sealed class SurfVoice(uint seed = 1) : Voice
 {
-    const int Stride = 64; // samples between two looks at the waves
+    const int Stride = 64; // samples between two updates of the waves
     const float Breaks = 0.4f; // of a wave's life
     const float Shortest = 7, Longest = 13; // s
 

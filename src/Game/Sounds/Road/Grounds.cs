@@ -8,10 +8,10 @@ namespace Kestrava.Game.Sounds.Road;
 
 public enum Ground { Asphalt, Gravel, Grass }
 
-/// <summary>What wheels roll on and shoes tread on, as one hears it.</summary>
+/// <summary>Finds the type of ground under a tyre or a shoe, as far as it matters for sound.</summary>
 static class Grounds
 {
-    /// <param name="except">whoever stands there</param>
+    /// <param name="except">the body that stands there, which the ray must not hit</param>
     public static Ground Below(Vector3 place, Rigidbody? except)
     {
         const float above = 0.5f, reach = 2; // m

@@ -3,7 +3,7 @@ using Kestrava.Engine.Sound.Signals;
 namespace Kestrava.Game.Sounds.Road;
 
 /// <summary>
-/// One tyre's squeal: the tread sticks, tears off and sticks again, never twice after the same time.
+/// One tyre's squeal: the tread sticks, tears off and sticks again, at irregular intervals.
 /// The tearing excites the tread's own resonances, so that pitch and colour move apart.
 /// </summary>
 sealed class Squeal(float hertz, uint seed)

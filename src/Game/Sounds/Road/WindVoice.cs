@@ -3,7 +3,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Road;
 
-/// <summary>Wind around the car: a low buffeting that turns into a rush, 15 dB louder for twice the speed as far as other cars go.</summary>
+/// <summary>Wind around the car: a low buffeting that turns into a rush, 15 dB louder for twice the speed, except at the speed of the fastest cars.</summary>
 public sealed class WindVoice(uint seed = 1) : Voice
 {
     const int Stride = 480; // samples between two tunings
@@ -33,7 +33,7 @@ public sealed class WindVoice(uint seed = 1) : Voice
         }
         float air = noise.Next();
         float buffet = 1 + 0.35f * buffets.Next();
-        float loud = Wave.Press(MathF.Pow(Math.Max(fast, 0), 2.5f)); // the fastest cars would drown in it
+        float loud = Wave.Press(MathF.Pow(Math.Max(fast, 0), 2.5f)); // limited, otherwise the fastest cars would be drowned out by it
         return loud * (0.5f * buffet * low.Low(air) + 0.2f * rush.Low(air) + 0.04f * pillar.Band(air));
     }
 }
