@@ -8,14 +8,14 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// Other people's cars are shown only where the world around them is there: none hangs in the air. Nor does anybody see two cars in one another around
-/// himself, where several customers stand in one hall or ghosts drive through him.
+/// Hides other players' cars where the world around them is not loaded, so that none hangs in the air. Also hides cars that overlap the player's own one,
+/// for example when several customers stand in the same workshop, or when cars without collisions drive through each other.
 /// </summary>
 public sealed class CarChunkPresentationController : Component
 {
     const float CheckInterval = 0.05f; // real seconds
-    const float InOneAnother = 1.5f; // metres between their middles: less than any car is wide
-    const float LowestRoof = 0.8f;   // metres, dented
+    const float InOneAnother = 1.5f; // metres between their centres: less than the width of any car
+    const float LowestRoof = 0.8f;   // metres; the height of the lowest roof, dented
 
     [Needed] public CarManager carManager = null!;
 
@@ -47,7 +47,7 @@ public sealed class CarChunkPresentationController : Component
         return !References.HasBakedWorld || world == null || world.IsChunkLoadedWorld(WorldOriginManager.WorldFromLocal(Transform.Position));
     }
 
-    /// <summary>Whoever has landed on a roof is on it, not in it.</summary>
+    /// <summary>True if this car overlaps the other one. A car that landed on the other's roof does not.</summary>
     bool IsIn(Vector3 other)
     {
         var way = Transform.Position - other;
@@ -64,7 +64,7 @@ public sealed class CarChunkPresentationController : Component
             else
             {
                 looks.BeginInitGate();
-                looks.RegisterSpawnedObject(Object); // all that is there already
+                looks.RegisterSpawnedObject(Object); // hides everything that exists already
             }
         }
         OnPresentationActiveChanged?.Invoke(active);

@@ -17,7 +17,7 @@ public static class CarContent
 
     public static CarModel Car(string id) => cars[id];
 
-    /// <summary>The same without its meshes.</summary>
+    /// <summary>Only the car's description, without its meshes.</summary>
     public static CarModel Describe(string id) => CarFile.LoadDescription(PathOf(id));
 
     public static bool HasCar(string id) => File.Exists(PathOf(id));

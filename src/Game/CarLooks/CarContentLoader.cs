@@ -7,8 +7,8 @@ using Kestrava.Game.Foundation;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// Shows a car only when it is whole. Its body, its cabin and what it wears arrive in their own time; as long as anybody holds the gate, all of it
-/// stays hidden.
+/// Shows a car only when it is complete. Its body, its interior and its parts load independently; the whole car stays hidden as long as any of
+/// them holds the gate.
 /// </summary>
 public sealed class CarContentLoader : Component
 {
@@ -31,7 +31,7 @@ public sealed class CarContentLoader : Component
     public bool IsLoading { get; private set; }
     public bool IsVisualSuppressed => pendingInitCount > 0;
 
-    /// <summary>Nobody sees it before its first frame has begun.</summary>
+    /// <summary>Keeps the car hidden until its first frame has begun.</summary>
     protected override void Created()
     {
         BeginInitGate();
@@ -46,7 +46,7 @@ public sealed class CarContentLoader : Component
 
     CarContentParts ResolveStartingParts() => ShouldKeepInteriorLoadedWhenUnoccupied ? CarContentParts.All : CarContentParts.Core;
 
-    /// <summary>A car that does not know yet what it wears is white and has no wheels.</summary>
+    /// <summary>Keeps the car hidden until its values are known: without them it is white and has no wheels.</summary>
     IEnumerator<Wait> WaitForValues()
     {
         const double Patience = 5; // s
@@ -65,14 +65,14 @@ public sealed class CarContentLoader : Component
 
     public void LoadContent() => LoadParts(CarContentParts.All);
     public void UnloadContent() => UnloadParts(CarContentParts.All);
-    public void RequestOccupantInterior() => LoadParts(CarContentParts.All); // he sits in the body
+    public void RequestOccupantInterior() => LoadParts(CarContentParts.All); // including the body around the seat
 
     public void ReleaseOccupantInterior()
     {
         if (!ShouldKeepInteriorLoadedWhenUnoccupied) UnloadParts(CarContentParts.Interior);
     }
 
-    /// <summary>One's own car and those in the menu keep their fine cabin; the others have one for whoever looks in from outside.</summary>
+    /// <summary>Cars in the menu and cars that this peer simulates keep their full interior. For others, the cabin as seen from outside is enough.</summary>
     public bool ShouldKeepInteriorLoadedWhenUnoccupied => GameState.IsInMenu || carManager.HasRuntimeStateAuthority;
 
     public void LoadParts(CarContentParts parts)
@@ -104,7 +104,7 @@ public sealed class CarContentLoader : Component
 
     void ShowRoots() => exteriorRoot.Object.SetActive(IsContentLoaded);
 
-    // ---- the gate: each who begins it ends it, whatever becomes of his part
+    // ---- the gate: every BeginInitGate needs an EndInitGate, even if the part could not be loaded
 
     public void BeginInitGate()
     {
@@ -122,7 +122,7 @@ public sealed class CarContentLoader : Component
         OnVisualSuppressionReleased?.Invoke();
     }
 
-    /// <summary>Whoever has just put something on the car hands it over.</summary>
+    /// <summary>Call this for every object that was just added to the car, so that it is hidden or drawn with the rest.</summary>
     public void RegisterSpawnedObject(SceneObject? root)
     {
         if (root == null) return;

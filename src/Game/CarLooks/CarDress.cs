@@ -5,7 +5,7 @@ using Kestrava.Game.Liveries;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>What a car wears. Numbers are those of the catalogues; −1 is what the factory fits, or nothing.</summary>
+/// <summary>The parts and the paint of a car. Numbers are catalogue ids; −1 is the factory's part, or none.</summary>
 public sealed record CarDress
 {
     public static readonly CarDress Factory = new();
@@ -13,17 +13,17 @@ public sealed record CarDress
     public int Rim = -1, Disc = 1, Caliper = 2;
     public int Spoiler = -1, Exhaust, Towbar = -1, FrontHood = -1, HeadHood = -1;
     public int Strobe = -1, Lightbar = -1, Neon = -1;
-    public string Flag = "", Plate = ""; // their pictures: "DE_flag", "LicensePlate_EU_written"
+    public string Flag = "", Plate = ""; // names of their pictures: "DE_flag", "LicensePlate_EU_written"
 
-    public NetworkColor? Body, Rims, Calipers; // none: the factory's
+    public NetworkColor? Body, Rims, Calipers; // null: the factory's
     public NetworkColor StrobeColor = NetworkColor.White, NeonColor = new("#20A0FF");
 
     public int FrontBumper, RearBumper, SideSkirts, Fenders;
     public MaterialType Finish; // of the body
-    public string Pattern = ""; // under it
+    public string Pattern = ""; // under the paint
     public Livery? Livery;
 
-    /// <summary>What a player's car or an offer wears, as far as it shows from outside.</summary>
+    /// <summary>The parts and the paint of a player's car or an offer, as far as they are visible from outside.</summary>
     public static CarDress Of(VisualData worn, string carId)
     {
         CarRegistryHolder.TryGetCarById(carId, out var model);
@@ -52,10 +52,10 @@ public sealed record CarDress
         _ => 0,
     };
 
-    /// <summary>What is fixed to a socket; none leaves it empty.</summary>
+    /// <summary>The part on a socket; null leaves it empty.</summary>
     public CarPart? On(string socket) => socket switch
     {
-        "socket_licenseplate" => Plate.Length > 0 ? null : CarContent.Shared("licenseplate_0"), // one with a picture stands for itself
+        "socket_licenseplate" => Plate.Length > 0 ? null : CarContent.Shared("licenseplate_0"), // a plate with a picture is a separate object
         "socket_spoiler_handle" => Part("spoiler_", Spoiler),
         "socket_towbar" => Part("towbar_", Towbar),
         "socket_fronthood" => Part("fronthood_", FrontHood),

@@ -10,7 +10,7 @@ public static class CarFile
 
     public static CarModel LoadCar(string path) => Load<CarModel>(path, car => car.Parts);
 
-    /// <summary>Without any mesh: quick, for whoever only needs to know how large a car is.</summary>
+    /// <summary>Without any mesh: fast, when only the size of a car is needed.</summary>
     public static CarModel LoadDescription(string path)
     {
         using var file = new BinaryReader(File.OpenRead(path));

@@ -7,7 +7,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Lets the lamps of a car shine as its switches say: their glass glows, and their light falls on the road.</summary>
+/// <summary>Shows a car's lights according to its switches: their glass glows, and their light falls on the road.</summary>
 public sealed class CarLamps : Component
 {
     enum Group { Head, Tail, Brake, Left, Right, ReverseLeft, ReverseRight }
@@ -16,19 +16,19 @@ public sealed class CarLamps : Component
     static readonly Shelf<(string Car, Group Group, int Level), Mesh> meshes = new(static key => // shared by all cars of a model
         Join(key.Group, LightsOf(CarContent.Car(key.Car), key.Group), key.Level));
 
-    const float ByDay = 0.2f; // of their light on the road: in the sun one sees the glass of a tail lamp shine, not the asphalt behind it
+    const float ByDay = 0.2f; // share of their light that falls on the road by day, when the glass of a tail lamp is visible but not its light on the asphalt
 
     readonly SceneObject[] groups = new SceneObject[Enum.GetValues<Group>().Length];
     readonly List<(Lamp Lamp, float AtNight)> glows = []; // all but the headlights
     CarLightManager switches = null!;
     float shownNight = -1;
 
-    /// <summary>Nobody sees the light of a car whose ground is not there.</summary>
+    /// <summary>False while the car is hidden, because its light would still be visible.</summary>
     public bool IsThere { get; set; } = true;
 
-    /// <param name="body">what the lamps are fixed to</param>
-    /// <param name="material">of what nobody paints</param>
-    /// <param name="skin">what a blow dents: the glass joins it</param>
+    /// <param name="body">the object to which the lamps are attached</param>
+    /// <param name="material">for surfaces that cannot be painted</param>
+    /// <param name="skin">the meshes that can be dented; the lamps' glass is added to them</param>
     public static CarLamps Add(
         SceneObject body, CarLightManager switches, CarModel model, Material material, List<MeshRenderer> skin) => body.Add<CarLamps>(lamps =>
     {
@@ -64,7 +64,7 @@ public sealed class CarLamps : Component
         return shining;
     }
 
-    /// <summary>Joins what all cars of a model share. On any thread.</summary>
+    /// <summary>Joins the meshes that all cars of a model share. Can run on any thread.</summary>
     public static void Prepare(CarModel model)
     {
         foreach (var group in Enum.GetValues<Group>())
@@ -93,7 +93,7 @@ public sealed class CarLamps : Component
         return mesh;
     }
 
-    /// <summary>The headlights of a car in the menu glow, but dazzle nobody.</summary>
+    /// <summary>In the menu the headlights' glass glows, but there are no beams, which would dazzle the player.</summary>
     static void AddBeams(SceneObject shining, CarLight[] lights)
     {
         if (GameState.IsInMenu || lights.Length == 0) return;
@@ -137,7 +137,7 @@ public sealed class CarLamps : Component
 
     void Dim()
     {
-        const float Visible = 0.02f; // a smaller change is not
+        const float Visible = 0.02f; // a smaller change cannot be seen
         var sky = Sky.Active;
         float night = sky != null ? Maths.Clamp01(sky.Light.Night) : 1;
         if (MathF.Abs(night - shownNight) < Visible) return;

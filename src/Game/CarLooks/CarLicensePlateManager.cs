@@ -16,11 +16,11 @@ public sealed class CarLicensePlateManager : Component
     [Needed] public CarManager carManager = null!;
 
     PartSlot? front, rear;
-    Texture? baked; // what the plate editor has made, or another player's
-    Texture? lettered; // with what the owner has written
+    Texture? baked; // from the plate editor, or from another player
+    Texture? lettered; // with the owner's text
     (object Decals, int Design) letteredFrom;
 
-    /// <summary>Where the server keeps the picture on the plate; empty without one.</summary>
+    /// <summary>Path of the plate's picture on the server; empty if there is none.</summary>
     public string VinylPath { get; private set; } = "";
 
     CarValuesManager Values => carManager.carValuesManager;
@@ -61,7 +61,7 @@ public sealed class CarLicensePlateManager : Component
         if (IsPreview(values) && CarValuesManager.ResolvePreviewLicensePlateTemplateId() is var preview && preview != values.LicensePlateTemplateId)
         {
             values.LicensePlateVinyls = CarValuesManager.NewPlateText(preview);
-            values.SetLicensePlateTemplate(preview); // and come back with it
+            values.SetLicensePlateTemplate(preview); // its event calls this method again
             return;
         }
         if (IsUnowned(values) && values.LicensePlateVinyls.Length == 0)
@@ -70,7 +70,7 @@ public sealed class CarLicensePlateManager : Component
         ApplyPlateOverlay();
     }
 
-    /// <summary>A car in a shop window wears the plate of the player's country.</summary>
+    /// <summary>A car in the shop shows a plate from the player's country.</summary>
     static bool IsPreview(CarValuesManager values) => IsUnowned(values) && References.CurrentVehicle.CarValuesManager == values;
 
     static bool IsUnowned(CarValuesManager values) => values.CanEdit && values.ownedCarKey.Length == 0;
@@ -114,7 +114,7 @@ public sealed class CarLicensePlateManager : Component
         return design is null ? null : CarContent.Picture("plates/" + design.templateSprite);
     }
 
-    /// <summary>A worker paints; until he is done the plate shows what it did.</summary>
+    /// <summary>Paints the plate on another thread. Until that is done, the plate keeps its old picture.</summary>
     async Task Letter((object Decals, int Design) wanted)
     {
         letteredFrom = wanted;
@@ -138,7 +138,7 @@ public sealed class CarLicensePlateManager : Component
         foreach (var plate in Plates) plate.SetBaseTexture(texture);
     }
 
-    /// <summary>A finished picture; none goes back to the chosen design.</summary>
+    /// <summary>Shows a finished picture; null returns to the chosen design.</summary>
     public void SetPreviewVinylTexture(Texture? texture)
     {
         baked = texture;

@@ -5,7 +5,7 @@ using Kestrava.Engine.Time;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// The lights that work while driving. Every peer sets them as the car's switches say, and lets the signals blink by its own clock;
+/// The lights that work while driving. Every peer sets them from the car's replicated switches, and times the blinking of the signals itself;
 /// <see cref="CarLamps"/> shows them.
 /// </summary>
 public sealed class CarLightManager : Component
@@ -20,7 +20,7 @@ public sealed class CarLightManager : Component
 
     double nextBlink;
 
-    /// <summary>The car that the local player drives; signals tell their phase.</summary>
+    /// <summary>Raised for the car that the local player drives. The signals report each time they light up or go dark.</summary>
     public static event Action<bool>? OnLeftSignalChanged, OnRightSignalChanged, OnHazardLightChanged, OnHeadlightChanged, OnRearLightChanged;
 
     public BlinkState currentBlinkState { get; private set; }
@@ -38,7 +38,7 @@ public sealed class CarLightManager : Component
 
     public void OnVehicleExit()
     {
-        Tell(OnHazardLightChanged, false); // no lamp stays lit behind the empty wheel
+        Tell(OnHazardLightChanged, false); // no indicator may stay lit on the dashboard
         isLocalPlayerDriving = false;
     }
 

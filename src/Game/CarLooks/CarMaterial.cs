@@ -2,7 +2,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The sub-meshes of a car's parts. What shares one is coloured together.</summary>
+/// <summary>Names of the sub-meshes of a car's parts. Surfaces with the same name are painted together.</summary>
 public static class CarMaterial
 {
     public const string Paint = "Paint";       // lacquered skin; its uv is the livery texture
@@ -10,9 +10,9 @@ public static class CarMaterial
     public const string Interior = "Interior"; // panels and leather, in two colours
     public const string Rim = "Rim";
     public const string Caliper = "Caliper";
-    public const string Fixed = "Fixed";       // rubber, chrome, lamps: what nobody paints
+    public const string Fixed = "Fixed";       // rubber, chrome, lamps: cannot be painted
     public const string Cover = "Cover";       // clear glass over lamps
-    public const string Glow = "Glow";         // lamps in the colour of their owner
+    public const string Glow = "Glow";         // lamps in a colour that the owner chooses
 
     public static string Of(Surface surface) => surface switch
     {

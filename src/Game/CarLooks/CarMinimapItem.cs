@@ -4,7 +4,7 @@ using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>A car's mark on the map, which tells its tier. The map draws all that are shown.</summary>
+/// <summary>A car's marker on the map, which shows its tier. The map draws all markers that are enabled.</summary>
 public sealed class CarMinimapItem : Component
 {
     static CarMinimapItem() => Statics.ResetWith(static () => shown.Clear());

@@ -3,15 +3,15 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Where somebody sits: the hip joints on the cushion, the heels on the floor, and how far the back leans, in degrees.</summary>
+/// <summary>A seat: the hip joints on the cushion, the heels on the floor, and how far the back leans, in degrees.</summary>
 public readonly record struct CarSeat(Vector3 Hips, Vector3 Heels, float Recline, bool Drives);
 
 /// <summary>
-/// The wheel in the driver's hands: its middle, its column (away from the driver), and how far from the middle the hands lie.
+/// The steering wheel: its centre, its column (pointing away from the driver), and the distance of the hands from the centre.
 /// </summary>
 public readonly record struct SteeringWheelPlace(Vector3 Center, Vector3 Column, float HandRadius);
 
-/// <summary>A view that belongs to the car. It looks along the car, pitched down by some degrees.</summary>
+/// <summary>A camera that belongs to the car. It looks along the car, pitched down by some degrees.</summary>
 public readonly record struct CarCameraAnchor(string Name, Vector3 Position, float Pitch, float FieldOfView, bool IsInterior);
 
 /// <summary>The colours in which a car leaves the factory.</summary>

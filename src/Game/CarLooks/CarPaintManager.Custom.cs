@@ -4,12 +4,12 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// Spoilers and hoods that a player adds have a paint of their own. It follows the body until it is chosen apart.
+/// Separate paint for spoilers and hoods that a player adds. It follows the body's paint until the player chooses another one.
 /// </summary>
 public sealed partial class CarPaintManager
 {
     readonly List<CustomPaintEntry> customPaintEntries = [];
-    readonly Dictionary<int, int> customGroupLinks = []; // follower to whom it follows
+    readonly Dictionary<int, int> customGroupLinks = []; // from a group to the group whose paint it follows
 
     public event Action? OnCustomEntriesChanged;
 
@@ -49,7 +49,7 @@ public sealed partial class CarPaintManager
         if (PaintsEqual(values.GetPaint(group), values.GetPaint(body))) customGroupLinks[group] = body;
     }
 
-    /// <summary>The player has changed one paint from what it was: followers go along, and a follower painted by itself follows no longer.</summary>
+    /// <summary>Call this after the player changed a paint: groups that follow it change too, and a follower that was painted separately is released.</summary>
     public void PropagatePaintEditToLinks(int editedGroupIndex, PaintData previousValue)
     {
         var values = carManager.carValuesManager;
@@ -65,7 +65,7 @@ public sealed partial class CarPaintManager
         }
     }
 
-    /// <summary>A part that is bought after the body was painted comes in the body's paint.</summary>
+    /// <summary>Parts that are bought later come in the body's current paint.</summary>
     void PaintAbsentParts(PaintData before, PaintData now)
     {
         var values = carManager.carValuesManager;

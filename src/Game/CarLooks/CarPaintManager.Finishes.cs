@@ -5,10 +5,10 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;
 
-// What a finish does to a colour: the figures that the paint's shader reads.
+// The shader parameters of each paint finish.
 public sealed partial class CarPaintManager
 {
-    static readonly Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // between them turns pearl on grey paint
+    static readonly Vector4 lowMid = new(0.35f, 1.55f, 1.35f, 1), lowEdge = new(1.55f, 0.35f, 1.55f, 1); // pearl on grey paint shifts between these
 
     static readonly MaterialType[] PaintFinishes = Enum.GetValues<MaterialType>();
     static readonly MaterialType[] HardLitFinishes = [MaterialType.Gloss, MaterialType.Satin, MaterialType.Matte, MaterialType.Chrome];
@@ -113,7 +113,7 @@ public sealed partial class CarPaintManager
 
     public static float Smooth01(float t) => Maths.SmoothStep(t);
 
-    /// <summary>How far along the circle of colours a pearl turns.</summary>
+    /// <summary>How far pearl shifts a hue, as a share of the colour circle.</summary>
     public static float PearlHueOffset(float hue)
     {
         hue = hue == 1 ? 1 : hue - MathF.Floor(hue);

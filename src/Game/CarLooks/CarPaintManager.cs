@@ -9,7 +9,7 @@ namespace Kestrava.Game.CarLooks;
 
 public enum RendererGroupType { Paint, Rim, Caliper, Window, Exterior, Interior, Leather }
 
-/// <summary>The pages of the paint shop. A group with <see cref="None"/> goes by its type.</summary>
+/// <summary>The pages of the paint shop. For a group with <see cref="None"/>, its type decides.</summary>
 public enum PaintCategory { None, Body, Wheels, Interior, Custom }
 
 /// <summary>Surfaces of a car that are painted together. Paint slot i of the car's values belongs to group i.</summary>
@@ -18,15 +18,15 @@ public sealed class RendererGroup
     public string GroupName = "";
     public RendererGroupType groupType;
     public PaintCategory category;
-    public byte variant; // 1: the rear one of its kind
-    public Material? sharedMaterial; // of all that belongs to the group
+    public byte variant; // 1 for the second group of a type: the rear rims
+    public Material? sharedMaterial; // of all surfaces in the group
 
     internal PaintData lastApplied;
     internal bool lastAppliedValid;
 }
 
 /// <summary>
-/// The paint of a car. Each group of surfaces has one material for the car's whole life; whoever puts a part on the car takes its materials from here.
+/// The paint of a car. Each group of surfaces has one material for the car's whole life; parts that are added to the car get their materials here.
 /// </summary>
 public sealed partial class CarPaintManager : Component
 {
@@ -44,7 +44,7 @@ public sealed partial class CarPaintManager : Component
 
     // ---- life
 
-    /// <summary>In the order of the stock paints, then what a player can add and paint on its own.</summary>
+    /// <summary>In the order of the stock paints, followed by the parts that a player can add and paint separately.</summary>
     public void Initialize() => Initialize(
     [
         New("Paint", RendererGroupType.Paint, CarMaterial.Paint),
@@ -91,7 +91,7 @@ public sealed partial class CarPaintManager : Component
 
     // ---- which material belongs where
 
-    /// <summary>For a part that wears the car's own colours.</summary>
+    /// <summary>For a part in the car's own colours.</summary>
     public Material MaterialOf(string subMesh) => subMesh switch
     {
         CarMaterial.Paint => Shared("Paint"),
@@ -104,13 +104,13 @@ public sealed partial class CarPaintManager : Component
 
     public Material MaterialOfRim(string subMesh, bool isSecond) => isSecond && subMesh == CarMaterial.Rim ? Shared("RimRear") : MaterialOf(subMesh);
 
-    /// <summary>For a part that is painted by itself.</summary>
+    /// <summary>For a part that is painted separately.</summary>
     public Material MaterialOfCustom(string subMesh, string key) => subMesh == CarMaterial.Paint ? Shared(CustomPaintParts.GroupOf(key)) : MaterialOf(subMesh);
 
     Material Shared(string group) => Find(group)?.sharedMaterial is var material && material != null ? material : Unpainted(CarMaterial.Fixed);
     RendererGroup? Find(string name) => Array.Find(rendererGroups, group => group.GroupName == name);
 
-    static readonly Dictionary<string, Material> unpainted = []; // alike on all cars
+    static readonly Dictionary<string, Material> unpainted = []; // shared by all cars
 
     public static Material Unpainted(string subMesh)
     {
@@ -122,7 +122,7 @@ public sealed partial class CarPaintManager : Component
         return material;
     }
 
-    /// <summary>From afar the body keeps its paint, and everything else is plain matter in its own colour.</summary>
+    /// <summary>Materials for a distant car: the body keeps its paint, everything else gets a plain material in its own colour.</summary>
     public FarLook LookFromAfar(Material material)
     {
         if (ReferenceEquals(material, Shared("Paint"))) return new(material, Vector3.One);
@@ -166,7 +166,7 @@ public sealed partial class CarPaintManager : Component
 
     // ---- painting
 
-    /// <summary>Only slots that have got another paint cost anything.</summary>
+    /// <summary>Updates only the groups whose paint has changed.</summary>
     public void ApplyVisualProperties()
     {
         var values = carManager.carValuesManager;
@@ -201,18 +201,18 @@ public sealed partial class CarPaintManager : Component
         if (group.groupType == RendererGroupType.Rim && paint.material == MaterialType.Gloss) Polish(material);
         bool isWindow = group.groupType == RendererGroupType.Window;
         if (!isWindow) ApplyTexture(group, material, paint.customMaterialId);
-        var picture = isWindow ? windowOverlay : group.groupType == RendererGroupType.Paint ? overlay : null; // wheels and fittings have no place on the livery
+        var picture = isWindow ? windowOverlay : group.groupType == RendererGroupType.Paint ? overlay : null; // the livery does not cover wheels or added parts
         PutOverlay(material, picture);
     }
 
-    /// <summary>Decals over the paint or the glass; none takes them off.</summary>
+    /// <summary>Shows decals over the paint or the glass; null removes them.</summary>
     public static void PutOverlay(Material material, Texture? picture)
     {
         material.SetTexture("_OverlayMap", picture);
         material.SetFloat("_OverlayStrength", picture != null ? 1 : 0);
     }
 
-    /// <summary>Under the gloss of a rim lies metal, not primer.</summary>
+    /// <summary>Glossy rims look like metal, not like painted bodywork.</summary>
     static void Polish(Material rim)
     {
         rim.SetFloat("_Metallic", 0.9f);
@@ -231,7 +231,7 @@ public sealed partial class CarPaintManager : Component
         });
     }
 
-    /// <summary>False, and plain paint, while the pattern isn't loaded.</summary>
+    /// <summary>False, with plain paint, while the pattern is not loaded.</summary>
     internal static bool TryApplyTexture(Material material, string? textureId)
     {
         bool isThere = PaintTextureCache.TryGetTexture(textureId, out var texture);

@@ -4,8 +4,8 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>A place on a car and the way it looks, in the car's axes.</summary>
-/// <param name="Room">the share of its width that a thing can keep here</param>
+/// <summary>A place on a car where parts are attached, and its direction, in the car's local space.</summary>
+/// <param name="Room">share of its width that a part can keep here</param>
 public readonly record struct CarSocket(string Name, Vector3 Position, Quaternion Rotation, float Room = 1)
 {
     [JsonIgnore] public bool IsExhaust => Name.StartsWith("socket_exhaust", StringComparison.Ordinal);
@@ -16,7 +16,7 @@ public readonly record struct CarHinge(Vector3 Position, Vector3 Axis, float Ope
 
 public enum CarLightRole { Head, Rear, Stop, LeftSignal, RightSignal }
 
-/// <summary>What shines while a light is on, and where its beam begins. Without it the lamp is there, but dark.</summary>
+/// <summary>The meshes that glow while a light is on, and where its beam begins. The dark lamp belongs to the part itself.</summary>
 public sealed class CarLight
 {
     public CarLightRole Role;
@@ -46,7 +46,7 @@ public sealed class CarPart
     }
 
     /// <summary>
-    /// Its size at one of several places side by side, where two would run into each other. It becomes slimmer, not shorter: its end still looks out.
+    /// Its scale at one of several places side by side, so that neighbours do not overlap. It gets slimmer, not shorter, so that its end still sticks out.
     /// </summary>
     public Vector3 SizeAmong(IEnumerable<Vector3> places, Vector3 here)
     {

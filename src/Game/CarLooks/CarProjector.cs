@@ -9,12 +9,12 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The glow of neon under a car, draped over kerbs, slopes and bumps. The car's dark is drawn by its <see cref="ContactShadow"/>.</summary>
+/// <summary>The glow of neon on the ground under a car; it follows kerbs, slopes and bumps. The car's shadow is a <see cref="ContactShadow"/>.</summary>
 public sealed class CarProjector : Component
 {
     const int Across = 8, Along = 14; // cells of the mesh
     const float Margin = 1.2f;        // metres that the glow reaches beyond the car
-    const float Reach = 55;           // metres; from further away a car is drawn as one
+    const float Reach = 55;           // metres; not drawn from further away
 
     public float minOffsetY = 0.025f, maxOffsetY = 0.175f; // metres above flat and above rough ground
     public float maxDistance = 1.5f;                       // metres above and below the car; what lies higher is a bridge or a roof
@@ -43,7 +43,7 @@ public sealed class CarProjector : Component
 
     static readonly Lazy<Texture> soft = new(PaintPool);
 
-    /// <summary>Brightest under the sills, from where it fades as light does, with round ends.</summary>
+    /// <summary>Brightest under the sills, fading outwards like light does, with round ends.</summary>
     static Texture PaintPool()
     {
         const int wide = 64, high = 128;
@@ -106,7 +106,7 @@ public sealed class CarProjector : Component
         Matrix4x4 Cast(Quaternion rotation) => Matrix4x4.CreateFromQuaternion(rotation) * Matrix4x4.CreateTranslation(foot);
     }
 
-    /// <summary>The body may roll; its glow lies as the ground does.</summary>
+    /// <summary>Aligned with the ground, because the car's body may roll.</summary>
     static Quaternion LyingOn(Vector3 normal, Quaternion yaw)
     {
         var ahead = Vector3.Transform(Vector3.UnitZ, yaw);

@@ -53,7 +53,7 @@ public sealed class CarRimManager : Component
         rear?.Clear();
     }
 
-    // ---- what is seen
+    // ---- appearance
 
     void HandleRimChanged()
     {
@@ -93,7 +93,7 @@ public sealed class CarRimManager : Component
         }
     }
 
-    /// <summary>The workshop takes them off to show what lies behind.</summary>
+    /// <summary>The workshop hides the wheels to show the parts behind them.</summary>
     public void SetRimsActive(bool active)
     {
         rimsVisible = active;
@@ -109,7 +109,7 @@ public sealed class CarRimManager : Component
 
     public void UpdateTireVisuals() => UpdateAllWheels(Values);
 
-    // ---- what is felt
+    // ---- physics
 
     void UpdateAllWheels(CarValuesManager values)
     {
@@ -126,7 +126,7 @@ public sealed class CarRimManager : Component
 
     static bool HasTires(CarValuesManager values) => HasTires(values, values.FrontWheel, "front") && HasTires(values, values.RearWheel, "rear");
 
-    /// <summary>Else the car keeps the wheels that it has.</summary>
+    /// <summary>If false, the car keeps its current wheels.</summary>
     static bool HasTires(CarValuesManager values, WheelConfig wheel, string axle)
     {
         if (CarDriveReady.HasTires(wheel)) return true;

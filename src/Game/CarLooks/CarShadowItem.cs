@@ -5,7 +5,7 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>A thin mesh that lies on the ground: each of its corners falls onto whatever is below.</summary>
+/// <summary>A thin mesh that lies on the ground: each of its vertices is projected onto whatever is below.</summary>
 public sealed class CarShadowItem
 {
     const float Unmoved = 1e-7f; // metres²
@@ -13,7 +13,7 @@ public sealed class CarShadowItem
     readonly MeshRenderer meshRenderer;
     readonly Mesh runtimeMesh;
     readonly Vector3[] defaultVertexPositions, onGround;
-    Matrix4x4 fallenFrom; // as the corners lie on the ground now
+    Matrix4x4 fallenFrom; // the matrix with which the vertices were projected last
     float currentOffsetY;
 
     public CarShadowItem(MeshRenderer renderer, float minOffsetY)
@@ -27,8 +27,8 @@ public sealed class CarShadowItem
 
     public void SetVisible(bool isVisible) => meshRenderer.IsEnabled = isVisible;
 
-    /// <summary>Rough ground lifts it, so that no bump sticks out.</summary>
-    /// <param name="cast">from the mesh to the world, as the ground under the car lies</param>
+    /// <summary>Projects the mesh onto the ground. Rough ground raises it, so that no bump sticks out.</summary>
+    /// <param name="cast">from the mesh to the world, aligned with the ground under the car</param>
     /// <param name="nonPlanarityDivider">metres off a plane at which it is lifted most</param>
     /// <param name="blend">share of the way to the new height that it takes now</param>
     public void Update(in Matrix4x4 cast, float minOffsetY, float maxOffsetY, int mask, float maxDistance, float nonPlanarityDivider, float blend)
@@ -43,7 +43,7 @@ public sealed class CarShadowItem
         Place(currentOffsetY);
     }
 
-    /// <summary>More than a hundred rays: a car that stands needs them once.</summary>
+    /// <summary>Casts more than a hundred rays, but only once for a car at rest.</summary>
     bool TryFall(in Matrix4x4 cast, int mask, float maxDistance)
     {
         fallenFrom = default;
@@ -57,14 +57,14 @@ public sealed class CarShadowItem
         return true;
     }
 
-    /// <summary>On a floor.</summary>
+    /// <summary>For a level floor.</summary>
     public void LieFlat(in Matrix4x4 cast, float height)
     {
         for (int i = 0; i < onGround.Length; i++) onGround[i] = Vector3.Transform(defaultVertexPositions[i], cast) with { Y = height };
         Place(0);
     }
 
-    /// <summary>How far the ground leaves the plane that fits it best.</summary>
+    /// <summary>The greatest distance of the ground from the plane that fits it best.</summary>
     float Unevenness()
     {
         const float Degenerate = 1e-6f;

@@ -14,20 +14,20 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The looks of a car that drives: the body in one piece, wheels that follow their springs, a steering wheel that turns.</summary>
+/// <summary>The visible model of a car that can be driven: the body in one piece, wheels that follow their springs, a steering wheel that turns.</summary>
 public static class DrivenCar
 {
     const string Body = "body", Cabin = "cabin";
     const float EyeOverWheel = 0.38f, UnderRoof = 0.14f, LowCar = 1.24f; // metres
 
-    static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // a blow does not reach it
+    static readonly string[] inside = [PartName.Interior, PartName.Windscreen, PartName.RearWindow]; // cannot be dented
     static readonly string[] doors = [PartName.FrontDoorLeft, PartName.FrontDoorRight, PartName.RearDoorLeft, PartName.RearDoorRight];
 
-    static readonly string[] apart = [.. doors, PartName.SteeringWheel, PartName.Scoop]; // they move, or go
+    static readonly string[] apart = [.. doors, PartName.SteeringWheel, PartName.Scoop]; // separate, because they move or can be removed
 
     static readonly Shelf<(string Car, string Piece, int Level), Mesh> meshes = new(Join); // shared by all cars of a model
 
-    /// <summary>Builds the body and whatever moves on it. What players can change comes and goes by itself: see <see cref="Wear"/>.</summary>
+    /// <summary>Builds the body and its moving parts. Parts that players can change have their own components: see <see cref="Wear"/>.</summary>
     public static void Dress(SceneObject car, CarManager hub, CarModel model)
     {
         var paints = hub.carPaintManager;
@@ -58,10 +58,10 @@ public static class DrivenCar
         hub.carContentLoader.OnVisualSuppressionReleased += () => ground.IsEnabled = true;
     }
 
-    /// <summary>The radius of a wheel's well. A wheel at rest stands on the ground, so its middle is as high as the wheel is large.</summary>
+    /// <summary>The radius of a wheel well. A wheel stands on the ground, so its centre is as high as its radius.</summary>
     static float WellOf(Vector3 wheel) => wheel.Y + 0.09f;
 
-    /// <summary>Everything that the car's values choose, each kind in the care of its own component.</summary>
+    /// <summary>Adds a component for each kind of part that the car's values choose.</summary>
     static void Wear(SceneObject car, CarManager hub, CarModel model, SceneObject body, SceneObject cabin, SceneObject? scoop,
         WheelModel[] wheels)
     {
@@ -76,7 +76,7 @@ public static class DrivenCar
             sockets.socket_headhood = SocketOn(body, model, "socket_headhood");
             sockets.socket_lightbar = SocketOn(body, model, "socket_lightbar");
         });
-        // from the seats a scoop's foot would come through the lining of a round roof, and a light bar hide the road uphill in an open car
+        // hidden from the seats: a scoop would stick through the lining of a round roof, and in an open car a light bar would hide the road uphill
         Transform?[] onRoof = [hub.carSocketManager.socket_headhood, hub.carSocketManager.socket_lightbar];
         hub.vehicleManager.vehicleVisualChanger.extraExteriorVisuals = [.. onRoof.OfType<Transform>().Select(static socket => socket.Object)];
         hub.carRimManager.rimAttachmentPoints = spinning;
@@ -86,7 +86,7 @@ public static class DrivenCar
         hub.carPartsManager = car.Add<CarPartsManager>(parts => (parts.carManager, parts.pressedScoop) = (hub, scoop));
         hub.carLightsManager = car.Add<CarLightsManager>(lights => (lights.carManager, lights.model) = (hub, model));
         DriversDials.Add(cabin, hub, model);
-        hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last: the others then hear of its sockets
+        hub.carBodyKitManager = car.Add<CarBodyKitManager>(kits => kits.carManager = hub); // last, so that the others are told about its sockets
     }
 
     static Transform? SocketOn(SceneObject body, CarModel model, string name)
@@ -97,7 +97,7 @@ public static class DrivenCar
         return place.Transform;
     }
 
-    /// <summary>A carrier that moves with the suspension, and in it what turns with the wheel.</summary>
+    /// <summary>A carrier that moves with the suspension, and in it the parts that turn with the wheel.</summary>
     static WheelModel HangWheel(SceneObject car, CarManager hub, CarModel model, int index)
     {
         var carrier = new SceneObject($"wheel carrier {index}", car);
@@ -132,18 +132,18 @@ public static class DrivenCar
         var holder = car.Add<VehicleCameraHolder>();
         foreach (var anchor in model.Cameras)
         {
-            if (anchor.IsInterior && holder.cameraReferences.Exists(view => view.isInterior)) continue; // the passenger's
+            if (anchor.IsInterior && holder.cameraReferences.Exists(view => view.isInterior)) continue; // the passenger's view is not needed
             var place = new SceneObject(anchor.Name, car);
             place.Transform.SetLocalPose(anchor.Position, Maths.Euler(anchor.Pitch, 0, 0));
             var view = place.Add<CameraReference>();
             (view.cameraName, view.fieldOfView, view.isInterior) = (anchor.Name, anchor.FieldOfView, anchor.IsInterior);
-            view.useLocalCharacterAnchor = anchor.IsInterior; // whoever rides along looks from his own seat
+            view.useLocalCharacterAnchor = anchor.IsInterior; // passengers look from their own seats
             holder.cameraReferences.Add(view);
             if (!anchor.IsInterior || hub.wheelSetup.steeringWheels is not [{ } wheel, ..]) continue;
             view.driverCameraViewCalculator = place.Add<DriverCameraViewCalculator>(eye =>
             {
-                // high enough to see the road over the dashboard, but under the roof; in the lowest cars one sits further back,
-                // or the screen would end behind the eye
+                // high enough to see the road over the dashboard, but under the roof; in the lowest cars the eye is further back,
+                // otherwise the windscreen would end behind it
                 (eye.carManager, eye.targetScreenHeight, eye.steeringWheelLookAmount) = (hub, model.High.Y < LowCar ? 0.52f : 0.72f, 0.16f);
                 eye.PlaceAbove(model.SteeringWheel, MathF.Min(EyeOverWheel, model.High.Y - UnderRoof - model.SteeringWheel.Center.Y));
             });
@@ -169,7 +169,7 @@ public static class DrivenCar
 
     // ---- shapes
 
-    /// <summary>Reads and joins what all cars of a model share, so that the first one to arrive holds up no frame. On any thread.</summary>
+    /// <summary>Loads and joins the meshes that all cars of a model share, so that the first car does not delay a frame. Can run on any thread.</summary>
     public static void Prepare(string carId)
     {
         var model = CarContent.Car(carId);
@@ -190,7 +190,7 @@ public static class DrivenCar
 
     static string PieceOf(string part) => apart.Contains(part) ? part : inside.Contains(part) ? Cabin : Body;
 
-    /// <summary>The steering wheel stands on its column. Doors keep their place on the car, for dirt lies by height above its sills.</summary>
+    /// <summary>The steering wheel is relative to its column. Doors stay relative to the car, as their dirt depends on the height above its sills.</summary>
     static Matrix4x4 HomeOf(CarPart part, CarModel model) => part.Name != PartName.SteeringWheel
         ? Matrix4x4.Identity
         : Matrix4x4.CreateTranslation(-model.SteeringWheel.Center)

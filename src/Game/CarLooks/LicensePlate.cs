@@ -10,7 +10,7 @@ public sealed class LicensePlate : Component
 {
     static readonly PropertyId BaseMapId = "_BaseMap";
 
-    public MeshRenderer? plateRenderer; // close by; the coarser ones show the same
+    public MeshRenderer? plateRenderer; // the most detailed one; the others show the same picture
 
     readonly List<MeshRenderer> renderers = [];
     Material? materialInstance;
@@ -33,14 +33,14 @@ public sealed class LicensePlate : Component
         return plate;
     }
 
-    /// <summary>None shows the island's usual plate.</summary>
+    /// <summary>Null shows the island's standard plate.</summary>
     public void SetBaseTexture(Texture? texture)
     {
         if (texture == null && materialInstance == null) return;
         if (materialInstance == null)
         {
             materialInstance = new(Shader.Lit, "plate");
-            materialInstance.SetScaleOffset(BaseMapId, new(1, -1, 0, 1)); // a plate is read from its upper edge down
+            materialInstance.SetScaleOffset(BaseMapId, new(1, -1, 0, 1)); // the picture begins at the plate's upper edge
             foreach (var looks in renderers) looks.Materials = [.. looks.Materials.Select(_ => materialInstance)];
         }
         materialInstance.SetTexture(BaseMapId, texture);

@@ -42,7 +42,7 @@ public static class MeshJoin
         return joined;
     }
 
-    /// <summary>In the order in which their names come up, one behind the other.</summary>
+    /// <summary>The joined sub-meshes, in the order in which their names appear first.</summary>
     static List<SubMesh> PartsOf((Mesh Mesh, Matrix4x4 Place)[] pieces)
     {
         var parts = new List<SubMesh>();

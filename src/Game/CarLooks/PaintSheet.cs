@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// The five drawing sheets into which the painted skin of a car is unrolled. Each is upright as one sees it from that side.
+/// The five flat sheets of the livery texture, which together cover the painted surface of a car. Each is upright as seen from that side.
 /// </summary>
 public enum PaintSheet { Left, Right, Front, Rear, Roof }
 

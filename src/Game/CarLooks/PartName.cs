@@ -5,7 +5,7 @@ public static class PartName
 {
     // in the car's own file
     public const string Body = "body", Bonnet = "bonnet", Boot = "boot", Windscreen = "windscreen", RearWindow = "rear window";
-    public const string Scoop = "scoop"; // that some bonnets are pressed with
+    public const string Scoop = "scoop"; // pressed into some bonnets
     public const string FrontLamps = "front lamps", RearLamps = "rear lamps";
     public const string Mirrors = "mirrors", Interior = "interior", SteeringWheel = "steering wheel", Underbody = "underbody";
     public const string FrontDoorLeft = "front door left", FrontDoorRight = "front door right";
@@ -15,6 +15,6 @@ public static class PartName
     public const string FrontBumper = "front bumper", RearBumper = "rear bumper", SideSkirts = "side skirts", Fenders = "fenders",
         Spoiler = "spoiler";
 
-    /// <summary>Those that players change.</summary>
+    /// <summary>The parts that players can change.</summary>
     public static readonly string[] Slots = [FrontBumper, RearBumper, SideSkirts, Fenders, Spoiler];
 }

@@ -7,7 +7,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>A car as it leaves the factory, in one piece: for traffic, pictures and whoever only needs to look at it.</summary>
+/// <summary>A car as it leaves the factory, as a single object: for pictures, and wherever a car is only looked at.</summary>
 public static class ShowCar
 {
     internal static readonly float[] Reaches = [16, 55, 600]; // metres
@@ -33,7 +33,7 @@ public static class ShowCar
         return standing;
     }
 
-    /// <summary>What moves or shines by itself.</summary>
+    /// <summary>Adds what moves or shines by itself, and the plates.</summary>
     static void AddLooseThings(CarModel car, SceneObject standing, CarDress dress)
     {
         if (dress.Neon >= 0) Underglow.Add(standing, car, dress.Neon, dress.NeonColor);
@@ -52,7 +52,7 @@ public static class ShowCar
         flag.SetFlagTexture(CarContent.Picture($"flags/{dress.Flag}"));
     }
 
-    /// <summary>The same looks for whoever shows many copies of a car, each in a colour of its own.</summary>
+    /// <summary>Meshes and materials for drawing many copies of a car, each in its own colour.</summary>
     public static MeshLevel[] Levels(string id, float[] reaches)
     {
         var car = CarContent.Car(id);

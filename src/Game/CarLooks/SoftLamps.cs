@@ -6,8 +6,8 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// What a photographer hangs round a car: a broad soft lamp overhead, which draws its roof and shoulders, and one along each side.
-/// They are seen in the paint, not in the picture.
+/// Studio lamps around a car: a broad soft one overhead, which outlines its roof and shoulders, and one along each side.
+/// They are only visible as reflections in the paint.
 /// </summary>
 public static class SoftLamps
 {
@@ -23,7 +23,7 @@ public static class SoftLamps
         return lamps;
     }
 
-    /// <summary>Bright in the middle and gone at the rim: a flat bonnet would show an edge like a painted stripe.</summary>
+    /// <summary>Fades out towards the edge, which a flat bonnet would otherwise reflect like a painted stripe.</summary>
     static void Hang(SceneObject lamps, Vector3 at, float roll, float width, float strength)
     {
         var mesh = Solids.Terrain(1, Cells, static (_, _) => 0, Surface.HeadGlow);

@@ -6,7 +6,7 @@ using Kestrava.Game.CarValues;
 namespace Kestrava.Game.CarLooks;
 
 /// <summary>
-/// The one tyre of the game, blended between its lowest and its tallest sidewall. Rims and tyres are modelled 19 inches and 230 mm wide.
+/// The only tyre model of the game, blended between its lowest and its tallest sidewall. Rims and tyres are modelled 19 inches and 230 mm wide.
 /// </summary>
 public static class TireShape
 {

@@ -12,18 +12,18 @@ namespace Kestrava.Game.CarLooks;
 /// </summary>
 public sealed class Underglow : Component
 {
-    /// <summary>How a neon runs: on both sides, all round, at the wheels, in a slow breath, or as a light that goes round.</summary>
+    /// <summary>How the neon shines: on both sides, all around, at the wheels, slowly pulsing, or as a light that runs around the car.</summary>
     enum Pattern { Sides, Round, Wheels, Breath, Chase }
 
     const float Strength = 0.9f, Range = 1.35f; // metres
-    const float Beside = 0.34f;                                 // metres outside of the tubes, from where the ground throws their light back at doors and sills
-    const float ByDay = 0.28f;                                  // of its strength: in the sun a neon is a hint
+    const float Beside = 0.34f;                                 // metres outside the tubes; lamps there imitate the light that the ground reflects
+    const float ByDay = 0.28f;                                  // share of its strength by day
     const float BreathTime = 3.2f, RoundTime = 1.6f;            // s
 
-    readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // where on the way round it stands, 0 to 1
+    readonly List<(Lamp Lamp, Material Tube, float Turn)> lamps = []; // Turn is the position around the car, 0 to 1
     CarProjector pool = null!;
     Pattern pattern;
-    Vector3 color; // as on a screen
+    Vector3 color; // sRGB
     float shownNight = -1;
 
     public static Underglow Add(SceneObject car, CarModel model, int kind, NetworkColor color)
@@ -69,7 +69,7 @@ public sealed class Underglow : Component
         lamps.Add((lamp, tube, MathF.Atan2(place.X, place.Y) / MathF.Tau + 0.5f));
     }
 
-    /// <summary>Only its outer side: the rest would glow inside of the car, where the floor ends before the doors.</summary>
+    /// <summary>Only the outer side of the tube: the rest would be visible inside the car, where the floor ends before the doors.</summary>
     static void AddTube(SceneObject stand, int side, float length, Material material)
     {
         const float Thickness = 0.014f; // metres
@@ -106,6 +106,6 @@ public sealed class Underglow : Component
             all += share / lamps.Count;
             tube.SetColor("_EmissionColor", new(color * 6 * share, 1));
         }
-        pool.ApplyColor(color, all * byLight * byLight); // the sun leaves next to nothing of it
+        pool.ApplyColor(color, all * byLight * byLight); // in sunlight almost nothing of it is visible
     }
 }

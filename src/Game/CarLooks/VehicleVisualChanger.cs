@@ -3,7 +3,7 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Shows a car either from outside or from its driver's seat, as soon as what is to be seen there has arrived.</summary>
+/// <summary>Shows a car either from outside or from inside, as soon as the content for that view is loaded.</summary>
 public sealed class VehicleVisualChanger : Component
 {
     public SceneObject? exteriorVisual, interiorVisual;
@@ -14,7 +14,7 @@ public sealed class VehicleVisualChanger : Component
 
     public bool IsInteriorView { get; private set; }
 
-    /// <summary>The car shows its other side now.</summary>
+    /// <summary>The car has switched between the outside (false) and the inside (true).</summary>
     public event Action<bool>? OnVisualChanged;
 
     protected override void Created()

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Knows how the steering wheels of a car rest, and turns them from there.</summary>
+/// <summary>Turns the steering wheels of a car, relative to their position at rest.</summary>
 public sealed class WheelSetup : Component
 {
     public Transform?[] steeringWheels = [];
@@ -30,7 +30,7 @@ public sealed class WheelSetup : Component
         }
     }
 
-    /// <summary>Turns them from their rest, to the right for whoever sits before them.</summary>
+    /// <summary>Positive degrees turn them to the right, as seen from the seat.</summary>
     public void TurnSteeringWheels(float degrees)
     {
         InitializeSteeringWheels();

@@ -4,10 +4,10 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>Plain white light from four sides, for whoever judges paint at night. They stand round the car, out of the camera's way.</summary>
+/// <summary>Plain white light from four sides, to judge paint at night. The lamps stand around the car, out of the camera's way.</summary>
 public static class WorkLights
 {
-    /// <summary>Switched off.</summary>
+    /// <summary>Built switched off.</summary>
     public static SceneObject Build(SceneObject? parent = null)
     {
         var lights = new SceneObject("Work lights", parent);

@@ -11,7 +11,7 @@ public sealed class CarDashboardUpdater : Component
     [Needed] public CarManager carManager = null!;
     public DashDigits? speedText, gearText, rpmText;
     public SceneObject? dashboardLeftSignalLight, dashboardRightSignalLight;
-    public CarGauge? speedGauge, rpmGauge, powerGauge; // an electric car shows how hard it pulls
+    public CarGauge? speedGauge, rpmGauge, powerGauge; // an electric car shows its power instead of the rpm
 
     CarInternalState? carInternalState;
     int _lastDisplaySpeed = int.MinValue, _lastDisplayRpm = int.MinValue;

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks.Dashboard;
 
-/// <summary>Up to three glowing signs on a dial, centred.</summary>
+/// <summary>Up to three glowing characters on a dial, centred.</summary>
 public sealed class DashDigits : Component
 {
     public const string Signs = "0123456789RN";
@@ -57,7 +57,7 @@ public sealed class DashDigits : Component
         for (int place = 0; place < Places; place++)
         {
             int sign = place < count ? Signs.IndexOf(signs[place]) : -1;
-            float middle = (place - (count - 1) / 2f) * Step, half = sign < 0 ? 0 : 0.5f; // what is not needed has no size
+            float middle = (place - (count - 1) / 2f) * Step, half = sign < 0 ? 0 : 0.5f; // unused characters have no size
             for (int corner = 0; corner < 4; corner++)
             {
                 bool isRight = corner > 1, isTop = corner is 1 or 2;

@@ -5,20 +5,20 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks.Dashboard;
 
-/// <summary>What a dial counts to, and its place among the pictures of the dashboards, which stand in rows of three.</summary>
+/// <summary>The highest number on a dial, and its position in the dashboards' texture, which has rows of three.</summary>
 public readonly record struct DialFace(int Last, int Place);
 
-/// <summary>Puts what moves and changes on the two dials of a dashboard; their faces belong to the cabin.</summary>
+/// <summary>Adds needles, digits and signals to the two dials of a dashboard. The faces of the dials belong to the cabin.</summary>
 public static class DriversDials
 {
-    /// <summary>Names of their places, whose z leads away from the driver. The face's last figure follows, on a map half its width in millimetres.</summary>
+    /// <summary>Prefixes of socket names; their z points away from the driver. The dial's highest number follows, or half the map's width in mm.</summary>
     public const string SpeedPlace = "speed ", EnginePlace = "revs ", PowerPlace = "power ", MapPlace = "map ";
     public const float MapShape = 1.775f; // width by height
     public const float Reach = 140;       // degrees from the top to the first figure, and to the last
 
     public static readonly DialFace[] Speeds = [new(200, 3), new(260, 4), new(320, 5), new(400, 6)]; // km/h or mph
     public static readonly DialFace[] Engines = [new(8, 7), new(10, 8)];                             // thousand revolutions a minute
-    public const float RedShare = 0.93f; // of an engine's most revolutions
+    public const float RedShare = 0.93f; // of an engine's highest rpm
     public static readonly DialFace Power = new(100, 2);                                             // per cent
 
     /// <summary>The first face that has room for a value.</summary>
@@ -29,7 +29,7 @@ public static class DriversDials
         return faces[^1];
     }
 
-    internal const float Near = 4; // metres, from which one can read them
+    internal const float Near = 4; // metres from which they can be read
     const float Needle = 0.030f;
 
     public static void Add(SceneObject cabin, CarManager hub, CarModel model)
@@ -53,7 +53,7 @@ public static class DriversDials
         });
         if (TryFind(interior, MapPlace, out var map, out int halfWidth))
             Place(panel, map).Add<NavigationScreen>(screen => screen.Width = halfWidth * 0.002f);
-        panel.SetActive(false); // only who sits inside, or owns the car, reads them
+        panel.SetActive(false); // shown only with the full interior
         hub.carContentLoader!.OnInteriorLoaded += _ => dials.Object.SetActive(true);
         hub.carContentLoader.OnInteriorUnloaded += _ => dials.Object.SetActive(false);
     }
@@ -111,7 +111,7 @@ public static class DriversDials
         return lamp;
     }
 
-    /// <summary>They begin where too much does for this car's engine, which a better one moves.</summary>
+    /// <summary>The red range of the rev counter. It depends on the car's engine, so an upgrade moves it.</summary>
     sealed class RedMarks : Component
     {
         const float Inner = 0.0375f, Outer = 0.0405f; // metres from the dial's middle

@@ -11,7 +11,7 @@ namespace Kestrava.Game.CarLooks.Flags;
 /// <summary>The flag on a car's wing: it shows a picture and waves in the wind of the drive.</summary>
 public sealed class FlagItem : Component
 {
-    const float Reach = 160; // metres, from where it is a dot
+    const float Reach = 160; // metres; from further away it is only a dot
 
     public MeshRenderer? contentRenderer;
     public string texturePropertyName = "_BaseMap";
@@ -30,7 +30,7 @@ public sealed class FlagItem : Component
         else GameLog.Warn("FlagItem: Invalid flag data or missing texture!");
     }
 
-    /// <summary>The wind of the drive blows it backwards.</summary>
+    /// <summary>The airflow of the moving car blows the flag backwards.</summary>
     protected override void Frame()
     {
         if (proceduralFlag == null || ownerCarManager == null) return;
@@ -41,7 +41,7 @@ public sealed class FlagItem : Component
         if (speed >= minSpeedForDirection) proceduralFlag.SetWindDirection(-ownerCarManager.Transform.Forward);
     }
 
-    /// <summary>The cloth alone; the pole is a part like any other.</summary>
+    /// <summary>Only the cloth; the pole is a normal part.</summary>
     /// <param name="turn">degrees; 90 lets it stream backwards</param>
     public static FlagItem Build(SceneObject car, Vector3 foot, float turn = 90)
     {

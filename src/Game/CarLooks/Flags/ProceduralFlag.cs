@@ -7,7 +7,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks.Flags;
 
-/// <summary>Cloth on a pole. It waves in a gusty wind that grows with the speed of whatever carries it.</summary>
+/// <summary>Cloth on a pole. It waves in a gusty wind that grows with the speed of the car.</summary>
 public sealed class ProceduralFlag : Component
 {
     public enum Axis { X, Y, Z }
@@ -26,7 +26,7 @@ public sealed class ProceduralFlag : Component
     public Axis anchorAxis = Axis.X, bendAxis = Axis.Z, verticalAxis = Axis.Y; // from the pole to the free edge, through the cloth, up
     public bool enableLogs = true;
 
-    const float WholeRound = 20 * MathF.Tau; // after which all waves, whose paces are multiples of 0.05, stand as they did
+    const float WholeRound = 20 * MathF.Tau; // after this phase all waves repeat, because their frequencies are multiples of 0.05
 
     /// <summary>A corner of the cloth: where it rests, and how freely it moves.</summary>
     readonly record struct Corner(Vector3 Rest, float Along, float Up, float Free, float Flex, float Sag);
@@ -76,7 +76,7 @@ public sealed class ProceduralFlag : Component
                 + $"Width:{flagWidth:F4}, SampleWeight:{corners[^1].Free:F2}");
     }
 
-    /// <summary>Cloth is thin where it bends, and longest from the pole outwards.</summary>
+    /// <summary>The thinnest axis is the one that bends; the longer one of the others leads away from the pole.</summary>
     void DetectAxes(Vector3 size)
     {
         int bend = 0;

@@ -3,8 +3,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Game.CarLooks.Flags;
 
 /// <summary>
-/// Gives single renderers materials of their own, so that painting one car leaves the others as they are. Whoever acquires a material here
-/// releases it here.
+/// Gives individual renderers their own copies of materials, so that painting one car does not change the others. Every material that is acquired here
+/// must be released here.
 /// </summary>
 public sealed class RuntimeMaterialOwner
 {
@@ -15,7 +15,7 @@ public sealed class RuntimeMaterialOwner
     readonly Dictionary<(Drawable Renderer, int Slot), Binding> slots = [];
     readonly HashSet<Material> standalone = [];
 
-    /// <summary>The renderer's own material in that slot. One that was replaced from outside is made anew from the original.</summary>
+    /// <summary>The renderer's own material in that slot. If other code has replaced it, it is copied from the original again.</summary>
     public Material? AcquireSlot(Drawable? renderer, int slot, string? nameSuffix = null)
     {
         if (renderer == null || (uint)slot >= (uint)renderer.Materials.Length) return null;
@@ -38,7 +38,7 @@ public sealed class RuntimeMaterialOwner
         if (binding.Own != null) binding.Own.Destroy();
     }
 
-    /// <summary>A copy that no renderer wears yet.</summary>
+    /// <summary>A copy that no renderer uses yet.</summary>
     public Material? AcquireStandalone(Material? source, string? nameSuffix = null)
     {
         if (source == null) return null;

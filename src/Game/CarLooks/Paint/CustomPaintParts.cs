@@ -2,7 +2,7 @@ using Kestrava.Game.Cameras.Orbit;
 
 namespace Kestrava.Game.CarLooks.Paint;
 
-/// <summary>The parts that are painted by themselves, in the order of their paint slots.</summary>
+/// <summary>The parts that are painted separately, in the order of their paint slots.</summary>
 public static class CustomPaintParts
 {
     public const string SpoilerKey = "spoiler", FrontHoodKey = "front_hood", HeadHoodKey = "head_hood";
@@ -28,5 +28,5 @@ public static class CustomPaintParts
     };
 }
 
-/// <summary>A part on the car that the paint shop offers by itself, and how the camera looks at it meanwhile.</summary>
+/// <summary>A part on the car that the paint shop offers separately, and how the camera shows it.</summary>
 public sealed record CustomPaintEntry(string customKey, string displayName, int groupIndex, CustomizationViewType cameraView, CameraFocusAnchor cameraAnchor);

@@ -8,16 +8,16 @@ namespace Kestrava.Game.CarLooks.Paint;
 
 public enum PaintTextureType { Exterior, Interior, Both, ExteriorAndRim }
 
-/// <summary>A pattern for paint, which shows through where the pattern has holes. Saved cars know it by its id of at most 8 characters.</summary>
+/// <summary>A pattern over the paint, which shows through where the pattern has holes. Saved cars refer to it by its id of at most 8 characters.</summary>
 public sealed class PaintTextureItem : StoreItem
 {
     public string textureReference = ""; // address of its picture
     public PaintTextureType textureType;
     public float tiling = 1; // how often it repeats over the texture space of a car
-    public NetworkColor defaultColor; // proposed with the pattern; none keeps the player's
+    public NetworkColor defaultColor; // suggested with the pattern; if there is none, the player's colour stays
 }
 
-/// <summary>What of a car a pattern may be painted on.</summary>
+/// <summary>Decides on which surfaces of a car a pattern can be used.</summary>
 public static class PaintTextureCompatibility
 {
     public static bool IsCompatible(PaintTextureType textureType, RendererGroupType groupType) => textureType switch
@@ -63,14 +63,14 @@ public static class PaintTextureCache
     public static PaintTextureItem? Find(string? textureId) =>
         string.IsNullOrEmpty(textureId) ? null : References.PaintTextureDatabase?.GetTextureItem(textureId);
 
-    /// <summary>Never starts a load, so that painting may ask at any time.</summary>
+    /// <summary>Never starts loading, so it can be called at any time.</summary>
     public static bool TryGetTexture(string? textureId, out Texture? texture)
     {
         texture = Find(textureId) is { } item && loads.TryGetValue(item.id, out var load) ? load.Result : null;
         return texture != null;
     }
 
-    /// <summary>Tells null for a texture that there is not.</summary>
+    /// <summary>Calls back with null if the texture does not exist.</summary>
     public static void GetTexture(string? textureId, Action<Texture?>? onLoaded = null)
     {
         if (Find(textureId) is not { } item)

@@ -3,10 +3,10 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>A bumper, skirt or fender on a car, with the places where other things are fixed to it.</summary>
+/// <summary>A bumper, skirt or fender on a car, with the sockets for other parts.</summary>
 public sealed class BodyKitPart : Component
 {
-    public MeshRenderer[] deformableMeshFilters = []; // what a blow can dent
+    public MeshRenderer[] deformableMeshFilters = []; // can be dented
     public SocketSurfaceBinding[] socketBindings = [];
 
     public Transform? socket_towbar, socket_licenseplate, socket_flag;

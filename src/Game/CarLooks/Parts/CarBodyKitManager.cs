@@ -5,7 +5,7 @@ using Kestrava.Game.Driving;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>Bumpers, skirts and fenders. What hangs on them, plates, exhausts and lights, moves along.</summary>
+/// <summary>Bumpers, skirts and fenders. Plates, exhausts and lights that are attached to them move along.</summary>
 public sealed class CarBodyKitManager : Component
 {
     [Needed] public CarManager carManager = null!;

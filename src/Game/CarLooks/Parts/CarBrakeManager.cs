@@ -17,7 +17,7 @@ public sealed class CarBrakeManager : Component
     const float LeastChange = 0.002f; // of the glow
 
     [Needed] public CarManager carManager = null!;
-    public Transform[] discAttachmentPoints = [], caliperAttachmentPoints = []; // left ones have even numbers
+    public Transform[] discAttachmentPoints = [], caliperAttachmentPoints = []; // those on the left have even indices
 
     public float maxEmissionIntensity = 4;
     public float heatMultiplier = 0.015f; // per m/s of speed, at full brake and per second
@@ -86,7 +86,7 @@ public sealed class CarBrakeManager : Component
 
     // ---- heat
 
-    /// <summary>Cold discs look like any metal and share its material.</summary>
+    /// <summary>One material for all discs of this car, so that they can glow without changing other cars.</summary>
     Material DiscMaterial(string subMesh)
     {
         if (discGlowMaterialInstance == null) discGlowMaterialInstance = CarPaintManager.Unpainted(CarMaterial.Fixed).Copy("brake glow");
@@ -105,7 +105,7 @@ public sealed class CarBrakeManager : Component
         discGlowMaterialInstance.SetColor("_EmissionColor", hot * (localBrakeGlow * localBrakeGlow * maxEmissionIntensity));
     }
 
-    /// <summary>The local player's pedal counts for his own car; of others one sees the brake light.</summary>
+    /// <summary>For the local player's car this is the brake pedal, for all others the replicated brake light.</summary>
     float BrakeInput()
     {
         bool isMine = carManager.vehicleManager != null && carManager.vehicleManager.isUsedByLocalPlayer;

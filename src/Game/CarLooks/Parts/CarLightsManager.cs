@@ -9,7 +9,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>Lights for show: strobes at the front, a bar on the roof, neon below.</summary>
+/// <summary>Decorative lights: strobes at the front, a bar on the roof, neon below.</summary>
 public sealed class CarLightsManager : Component
 {
     const float emissionIntensity = 4;
@@ -38,7 +38,7 @@ public sealed class CarLightsManager : Component
         Loader.OnVisualSuppressionReleased += HandleLightsChanged;
         carManager.chunkPresentationController.OnPresentationActiveChanged += isThere =>
         {
-            if (neon != null) neon.SetActive(isThere); // its light would still fall on the ground
+            if (neon != null) neon.SetActive(isThere); // otherwise its light would still fall on the ground
         };
         Sockets.OnSocketTypesChanged += changed =>
         {

@@ -12,14 +12,14 @@ using Kestrava.Game.Sounds;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>What is screwed on: exhausts, towbar, hoods and the flag.</summary>
+/// <summary>Parts that are attached to sockets: exhausts, towbar, hoods and the flag.</summary>
 public sealed class CarPartsManager : Component
 {
     [Needed] public CarManager carManager = null!;
-    public SceneObject? pressedScoop; // of the bonnet: a hood that is fitted takes its place
+    public SceneObject? pressedScoop; // part of the bonnet; hidden while another hood is fitted
 
     PartSlot exhaustSlot = null!, towbarSlot = null!, frontHoodSlot = null!, headHoodSlot = null!, flagSlot = null!;
-    FlagData? pendingFlagData; // chosen or only tried on
+    FlagData? pendingFlagData; // fitted or only previewed
 
     CarContentLoader Loader => carManager.carContentLoader!;
     CarSocketManager Sockets => carManager.carSocketManager!;
@@ -44,7 +44,7 @@ public sealed class CarPartsManager : Component
     protected override void Started()
     {
         var values = carManager.carValuesManager;
-        values.Follow(this, CarValuesManager.PARTS_FLAG | CarValuesManager.LIGHTS_FLAG, _ => HandlePartsChanged()); // the flag goes with the lights
+        values.Follow(this, CarValuesManager.PARTS_FLAG | CarValuesManager.LIGHTS_FLAG, _ => HandlePartsChanged()); // the flag is reported with the lights
     }
 
     protected override void Destroyed() => ClearAllParts();
@@ -75,7 +75,7 @@ public sealed class CarPartsManager : Component
         if (pressedScoop != null) pressedScoop.SetActive(frontHoodSlot.Worn.Count == 0);
     }
 
-    /// <summary>Another bumper or fender has taken over.</summary>
+    /// <summary>Another bumper or fender has brought new sockets.</summary>
     void HandleSocketTypesChanged(IReadOnlySet<CarSocketType> changed)
     {
         if (changed.Contains(CarSocketType.Exhausts)) exhaustSlot.Refit();
@@ -96,7 +96,7 @@ public sealed class CarPartsManager : Component
 
     PartSlot NewHood(CarSocketType type, string paintKey) => new(Loader, part => On(type, socket =>
     {
-        // the paint shop sells nothing for a hood of bare metal
+        // a hood without painted surfaces is not offered in the paint shop
         if (part.Levels[0].SubMeshes.Any(static piece => piece.Name == CarMaterial.Paint)) Paints.RegisterCustomPaintPart(paintKey);
         else Paints.UnregisterCustomPaintPart(paintKey);
         return PartLooks.Build(part, socket, name => Paints.MaterialOfCustom(name, paintKey));
@@ -106,7 +106,7 @@ public sealed class CarPartsManager : Component
         if (values != null && (type == CarSocketType.FrontHood ? values.FrontHoodId : values.HeadHoodId) < 0) Paints.UnregisterCustomPaintPart(paintKey);
     });
 
-    /// <summary>The view from the bonnet stands higher by what the hood there is high: a tall one would fill the picture with its back.</summary>
+    /// <summary>Raises the camera on the bonnet by the height of the hood, because a tall one would fill the picture.</summary>
     void LookOver(PartSlot hood)
     {
         var view = Object.Get<VehicleCameraHolder>()!.cameraReferences.Find(static view => !view.isInterior);
@@ -131,14 +131,14 @@ public sealed class CarPartsManager : Component
         return stand;
     }
 
-    /// <summary>From the seats it would hide where the road bends to the left.</summary>
+    /// <summary>Hides the flag from the seats, where it would cover the road in left-hand bends.</summary>
     void ShowFlag()
     {
         foreach (var pole in flagSlot.Worn)
             if (pole != null) pole.SetActive(!Views.IsInteriorView);
     }
 
-    /// <summary>Shows a flag on the pole, chosen or only tried on.</summary>
+    /// <summary>Shows a flag on the pole, fitted or only previewed.</summary>
     public void ApplyFlagTexture(FlagData? flagData)
     {
         pendingFlagData = flagData;

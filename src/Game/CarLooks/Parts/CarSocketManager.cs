@@ -5,10 +5,10 @@ namespace Kestrava.Game.CarLooks.Parts;
 
 public enum CarSocketType { LicensePlateFront, LicensePlateRear, Towbar, StrobeLights, Exhausts, FrontHood, HeadHood, Lightbar, Flag }
 
-/// <summary>Two places that belong together, one on each side. A bumper numbers its pairs.</summary>
+/// <summary>Two sockets that belong together, one on each side. A bumper numbers its pairs.</summary>
 public sealed record SocketPair(Transform? left, Transform? right, int number);
 
-/// <summary>Knows where on the present body something can be fixed. Places come and go with bumpers and fenders.</summary>
+/// <summary>Knows the sockets on the car's current body, to which parts can be attached. They change with bumpers and fenders.</summary>
 public sealed class CarSocketManager : Component
 {
     public Transform? socket_fronthood, socket_headhood, socket_lightbar; // those of the body itself
@@ -44,7 +44,7 @@ public sealed class CarSocketManager : Component
         Tell(changed);
     }
 
-    /// <summary>The part's places take over from those of the part before it.</summary>
+    /// <summary>The part's sockets replace those of the previous part.</summary>
     public void RegisterSocketsFromPart(BodyKitPart? part, BodyKitType partType)
     {
         if (part == null) return;
@@ -71,7 +71,7 @@ public sealed class CarSocketManager : Component
         _ => null,
     };
 
-    /// <summary>Only what is still the part's own: another one may have taken over already.</summary>
+    /// <summary>Removes only the sockets that still belong to the part, because the next part may have replaced them already.</summary>
     public void UnregisterSocketsFromPart(BodyKitPart? part)
     {
         if (part == null) return;

@@ -6,7 +6,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>The spoiler: the model's own (−1), none (−2), or one of the catalogue, which is painted by itself.</summary>
+/// <summary>The spoiler: the model's own (−1), none (−2), or one from the catalogue, which is painted separately.</summary>
 public sealed class CarSpoilerManager : Component
 {
     const string Socket = "socket_spoiler_handle";
@@ -14,10 +14,10 @@ public sealed class CarSpoilerManager : Component
     [Needed] public CarManager carManager = null!;
 
     PartSlot slot = null!;
-    Transform? handle; // where a wing stands
+    Transform? handle; // where a catalogue spoiler is attached
     bool isCustom;
 
-    /// <summary>The wish for a spoiler has been settled, also when there is none.</summary>
+    /// <summary>The chosen spoiler has been fitted, or there is none.</summary>
     public event Action? OnSpoilerReady;
 
     public Transform? GetSpoilerHandleSocket() => handle;
@@ -46,7 +46,7 @@ public sealed class CarSpoilerManager : Component
         slot.Wear(id == -1 ? CarContent.AddressOfKit(values.carId, PartName.Spoiler, 0) : isCustom ? wings?.ElementAtOrDefault(id)?.prefab : null);
     }
 
-    /// <summary>A wing stands where the model says; the model's own spoiler is a piece of the body.</summary>
+    /// <summary>A catalogue spoiler is attached to the model's socket; the model's own spoiler is a piece of the body.</summary>
     SceneObject Put(CarPart part)
     {
         var loader = carManager.carContentLoader!;

@@ -5,12 +5,12 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>Makes objects of the parts that cars wear. Their meshes are shared by all cars.</summary>
+/// <summary>Creates objects for the parts of cars. Their meshes are shared by all cars.</summary>
 public static class PartLooks
 {
     static readonly ConditionalWeakTable<CarPart, Mesh[]> mirrored = [];
 
-    /// <summary>A new object below another one, in its middle.</summary>
+    /// <summary>Creates the part as a child of another object, at its origin.</summary>
     /// <param name="materialOf">the material for each of the names in <see cref="CarMaterial"/></param>
     public static SceneObject Build(CarPart part, Transform on, Func<string, Material> materialOf)
     {

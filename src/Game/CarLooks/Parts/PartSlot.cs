@@ -4,11 +4,11 @@ using Kestrava.Engine.Objects;
 namespace Kestrava.Game.CarLooks.Parts;
 
 /// <summary>
-/// One place of a car that wears a part. Of several wishes the newest wins, and what is worn stays until its successor is there: nobody sees two parts,
-/// or none.
+/// One place on a car that holds a part. The latest request wins, and the old part stays until the new one is loaded, so that there are never two parts or
+/// none.
 /// </summary>
 /// <param name="put">makes the part's objects where they belong</param>
-/// <param name="takeOff">says goodbye to one of them before it goes</param>
+/// <param name="takeOff">called for each of these objects before it is removed</param>
 public sealed class PartSlot(CarContentLoader loader, Func<CarPart, IEnumerable<SceneObject>> put, Action<SceneObject>? takeOff = null)
 {
     AssetHandle<CarPart>? handle;
@@ -17,10 +17,10 @@ public sealed class PartSlot(CarContentLoader loader, Func<CarPart, IEnumerable<
 
     public List<SceneObject> Worn { get; private set; } = [];
 
-    /// <summary>The present wish has been fulfilled, or cannot be.</summary>
+    /// <summary>The latest request has been completed, or has failed.</summary>
     public event Action? Settled;
 
-    /// <summary>The part at an address; none takes off what is there.</summary>
+    /// <summary>Requests the part at an address; null removes the current one.</summary>
     public void Wear(string? address)
     {
         if (address == wanted) return;
@@ -41,7 +41,7 @@ public sealed class PartSlot(CarContentLoader loader, Func<CarPart, IEnumerable<
         handle.Completed += loaded => Change(loaded.Result);
     }
 
-    /// <summary>The same part again: the places where it belongs have changed, or its size.</summary>
+    /// <summary>Builds the same part again, because its sockets or its size have changed.</summary>
     public void Refit()
     {
         if (handle is { Result: { } part }) Change(part);
@@ -70,13 +70,13 @@ public sealed class PartSlot(CarContentLoader loader, Func<CarPart, IEnumerable<
     {
         foreach (var made in old)
         {
-            if (made == null) continue; // it went with whatever it was fixed to
+            if (made == null) continue; // already destroyed together with its parent
             takeOff?.Invoke(made);
             made.Destroy();
         }
     }
 
-    /// <summary>The car is going, or its body.</summary>
+    /// <summary>Called when the car or its body is removed.</summary>
     public void Clear()
     {
         Assets.Release(handle);

@@ -5,7 +5,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.CarLooks.Parts;
 
-/// <summary>Fixes something to a triangle of a car's skin, so that it goes along when the skin is dented.</summary>
+/// <summary>Binds a socket to a triangle of a car's body, so that it moves along when the body is dented.</summary>
 public sealed class SocketSurfaceBinding
 {
     public Transform? socket;
@@ -16,10 +16,10 @@ public sealed class SocketSurfaceBinding
     public bool trackRotation;
     public Quaternion originalLocalRotation = Quaternion.Identity;
 
-    const float LeastArea = 0.0001f; // m², twice a triangle's; a splinter has no direction to go by
-    Vector3 beside; // metres in the skin's space, where the triangle does not lie right below
+    const float LeastArea = 0.0001f; // m², twice the area of a triangle; a smaller one has no reliable normal
+    Vector3 beside; // metres in the mesh's space, if the triangle is not directly below the socket
 
-    /// <summary>A place keeps its distance from the skin below it, and its own direction.</summary>
+    /// <summary>The socket keeps its distance from the body below it, and its own direction.</summary>
     public static SocketSurfaceBinding ToNearestTriangle(Transform socket, MeshRenderer skin)
     {
         var mesh = skin.Mesh!;

@@ -6,6 +6,6 @@ namespace Kestrava.Game.CarLooks.Parts;
 /// <summary>A spoiler on a car.</summary>
 public sealed class SpoilerPart : Component
 {
-    public MeshRenderer[] deformableMeshFilters = []; // what a blow can dent
+    public MeshRenderer[] deformableMeshFilters = []; // can be dented
     public bool allowDentDeformation = true;
 }

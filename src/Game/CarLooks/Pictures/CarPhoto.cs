@@ -13,14 +13,14 @@ using SkiaSharp;
 namespace Kestrava.Game.CarLooks.Pictures;
 
 /// <summary>
-/// A picture of a whole car without a background, for cards. Each is taken once, as soon as its card is on the screen or about to come; that of a player's
-/// own car again when he has changed its looks.
+/// A picture of a whole car without a background, for cards. Each is taken once, as soon as its card is on or near the screen. The picture of a player's
+/// own car is taken again after its looks have changed.
 /// </summary>
 public sealed class CarPhoto : Graphic
 {
     const int Width = 1120, Height = 500; // pixels
-    const float Near = 1; // screens from the middle of this one: from there a card may soon be pulled into sight
-    const float Glance = 0.05f; // s; a card that only rushes by needs no picture
+    const float Near = 1; // screens from the centre of this one; a card this close may soon be scrolled into view
+    const float Glance = 0.05f; // seconds; a card that is only scrolled past needs no picture
 
     static readonly Dictionary<(string Car, float Turn, string Owned), Photo> taken = [];
 
@@ -29,7 +29,7 @@ public sealed class CarPhoto : Graphic
     /// <summary>Degrees: 90 shows the side, 40 rather the front.</summary>
     public float Turn = 90;
 
-    /// <summary>The key of a player's own car or of an offer, and what it wears. Without one it comes from the factory.</summary>
+    /// <summary>The key of a player's own car or of an offer, and its parts and paint. Without a key, the car is shown as it leaves the factory.</summary>
     public string Owned = "";
     public CarDress? Dress;
 
@@ -42,13 +42,13 @@ public sealed class CarPhoto : Graphic
         taken[(Car, Turn, Owned)] = new(Dress) { Picture = photo?.Picture }; // the old looks until the new ones are there
     }
 
-    /// <summary>A garage may hold dozens of cars, and each picture asks for a whole car in memory.</summary>
+    /// <summary>Takes the picture only when it is needed: a garage may hold dozens of cars, and each picture loads a whole car into memory.</summary>
     protected override void Frame()
     {
         var photo = taken[(Car, Turn, Owned)];
         if (photo.IsOrdered) return;
         var away = Vector2.Abs(Area.ScreenPoint(At.Middle) / Display.Size - At.Middle);
-        bool isNear = Area.Width > 0 && MathF.Max(away.X, away.Y) < Near; // what a list keeps beyond its edge has no place yet
+        bool isNear = Area.Width > 0 && MathF.Max(away.X, away.Y) < Near; // cards that a list keeps outside its view have no size yet
         seenFor = isNear ? seenFor + Clock.UnscaledFrameTime : 0;
         if (seenFor < Glance) return;
         photo.IsOrdered = true;
@@ -82,7 +82,7 @@ public sealed class CarPhoto : Graphic
         public float Turn;
         public Photo Photo = null!;
 
-        /// <summary>The card that waits may outlive the scene in which it asked.</summary>
+        /// <summary>The card that waits for the picture may outlive the current scene, so this object must do so too.</summary>
         protected override void Started()
         {
             SceneLoader.KeepAlive(Object);
@@ -125,7 +125,7 @@ public sealed class CarPhoto : Graphic
             camera.Render();
             if (sky != null) sky.OwnLight = light;
             using (var picture = Renderer.Read(film))
-                if (picture is not null) Photo.Picture = SKImage.FromBitmap(picture); // shrinks softly, unlike the film
+                if (picture is not null) Photo.Picture = SKImage.FromBitmap(picture); // scales down smoothly, unlike the render target
             film.Destroy();
             if (livery != null) livery.Destroy();
             car.Destroy();

@@ -6,7 +6,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.CarLooks.Pictures;
 
-/// <summary>A transport case as tall as a car. Its colour says how good it is; what shines out of it says what will come.</summary>
+/// <summary>A transport case as tall as a car. Its colour shows how good it is; the light from inside shows what it contains.</summary>
 public static class CrateModel
 {
     const float Width = 2.3f, Height = 1.12f, Depth = 1.45f, Lid = 0.26f, Edge = 0.085f; // metres

@@ -15,8 +15,8 @@ using Surface = Kestrava.Engine.Drawing.Surface;
 namespace Kestrava.Game.CarLooks.Pictures;
 
 /// <summary>
-/// The picture of everything that can be won or bought, without a background, for cards. It is there at once and empty; soon after, the thing itself
-/// is photographed into it.
+/// Pictures of everything that can be won or bought, without a background, for cards. A picture is returned at once, still empty; soon after, the item is
+/// rendered into it.
 /// </summary>
 public static class ItemPhoto
 {
@@ -51,7 +51,7 @@ public static class ItemPhoto
     static readonly NetworkColor red = new("#B01322");
     static readonly Dictionary<MaterialType, NetworkColor> paints = []; // as they are shown
 
-    /// <summary>A ball with this finish. There is one picture for each, which takes the colour that was asked for last.</summary>
+    /// <summary>A ball with this finish. There is one picture for each finish, in the colour that was requested last.</summary>
     public static Texture OfPaint(MaterialType finish, NetworkColor color)
     {
         bool isOther = !paints.TryGetValue(finish, out var shown) || shown != color;
@@ -80,7 +80,7 @@ public static class ItemPhoto
         string slot = path[^1][..end].Replace('_', ' ');
         float turn = slot switch { PartName.FrontBumper => 34, PartName.RearBumper => 146, PartName.SideSkirts => 66, _ => 62 };
         return Take(address, turn, 9, () => CarContent.Kit(path[1], slot, int.Parse(path[^1][(end + 1)..])).Levels[0] is { Vertices.Length: > 0 } kit
-                ? [(kit, Matrix4x4.Identity)] : [(ShowCar.Join(CarContent.Car(path[1]), level: 0), Matrix4x4.Identity)], // wings of the body's own
+                ? [(kit, Matrix4x4.Identity)] : [(ShowCar.Join(CarContent.Car(path[1]), level: 0), Matrix4x4.Identity)], // wings that are part of the body
             static materials => materials[CarMaterial.Fixed].SetColor("_BaseColor", new(0.5f, 0.52f, 0.56f, 1))); // black plastic would not be seen
     }
 
@@ -95,8 +95,8 @@ public static class ItemPhoto
     }
 
     /// <summary>
-    /// Whatever a list asks for is photographed together: the things stand in rows before one camera, and the picture is cut into cards. Light and
-    /// shadows of the scene are then reckoned once, not for each card.
+    /// Takes the pictures for a whole list together: the items stand in rows in front of one camera, and the result is cut into cards. This way, the light and
+    /// shadows of the scene are calculated only once.
     /// </summary>
     [OnlyOne(Second.TakesOver)]
     sealed class Photographer : Component
@@ -111,7 +111,7 @@ public static class ItemPhoto
 
         protected override void Started() => StartRoutine(Work());
 
-        /// <summary>The scene ended too soon: whoever asks next has the rest taken again.</summary>
+        /// <summary>The scene ended too soon: forgets the missing pictures, so that the next request takes them again.</summary>
         protected override void Destroyed()
         {
             foreach (var shot in shots) waiting.Enqueue(shot);
@@ -123,7 +123,7 @@ public static class ItemPhoto
         readonly List<Shot> shots = [];
         readonly List<SceneObject> things = [];
 
-        /// <summary>Some things have so many parts that another thread joins them. One is put up in each frame; the picture itself is quick.</summary>
+        /// <summary>Joins the meshes on another thread, because some items have many parts. One item is placed in each frame; rendering is fast.</summary>
         IEnumerator<Wait> Work()
         {
             while (waiting.Count > 0)
@@ -179,7 +179,7 @@ public static class ItemPhoto
             if (picture.ExtractSubset(cell, SKRectI.Create(column * Width, row * Height, Width, Height))) card.Take(cell);
         }
 
-        /// <summary>As the camera sees them, from the upper left.</summary>
+        /// <summary>The position of a cell, counted from the upper left as the camera sees it.</summary>
         static Vector3 CellPlace(int column, int row) =>
             studio + new Vector3((Columns / 2f - column - 0.5f) * CellWidth, (Rows / 2f - row - 0.5f) * CellHeight, 0);
 
@@ -210,7 +210,7 @@ public static class ItemPhoto
             return thing;
         }
 
-        /// <summary>Of a picture that shows all of it.</summary>
+        /// <summary>Half the height of a picture that shows the whole mesh.</summary>
         static float HalfHeight(Mesh mesh, Quaternion turn)
         {
             float reach = 0;

@@ -64,7 +64,7 @@ public static class ThingPhoto
 
         protected override void Started() => StartRoutine(Take());
 
-        /// <summary>The scene ended too soon: whoever asks next has it taken again.</summary>
+        /// <summary>The scene ended too soon: forgets the picture, so that the next request takes it again.</summary>
         protected override void Destroyed()
         {
             if (!isTaken) known.Remove(Label);

@@ -23,7 +23,7 @@ static class Treasure
     public static SceneObject Gold(int size) => Build(size, bars);
     public static SceneObject Gems(int size) => Build(size, stones);
 
-    /// <summary>Each piece for itself, the lowest first.</summary>
+    /// <summary>Each piece as an object of its own, the lowest first.</summary>
     public static SceneObject Loose(CurrencyType currency, int size)
     {
         var kind = currency switch { CurrencyType.Gold => bars, CurrencyType.Gem => stones, _ => cash };

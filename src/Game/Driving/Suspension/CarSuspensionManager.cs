@@ -82,7 +82,7 @@ public sealed class CarSuspensionManager : Component
 
     protected override void PhysicsStep() => carManager.wheels.Simulates = SimulatesWheels;
 
-    /// <summary>Also used for cars on a podium, no matter who owns them.</summary>
+    /// <summary>Applies the settings to any car, no matter who owns it.</summary>
     public void ApplyDisplaySuspension(in SuspensionSettings settings)
     {
         effectiveSuspensionSettings = settings;

@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Driving.Wheels;
 
-/// <summary>Moves the visible wheel with its strut and turns it. The carrier has the same parent as the <see cref="Wheel"/>.</summary>
+/// <summary>Moves the visible wheel with its strut and turns it. The carrier has the same parent as the simulated wheel.</summary>
 [ExecutionOrder(105)]
 public sealed class WheelModel : Component
 {
