@@ -1,13 +1,13 @@
 namespace Kestrava.Game.Navigation;
 
-/// <summary>Places where a route may start or end, the nearest first. The array is the caller's, and its length the most that fit.</summary>
+/// <summary>Places where a route may start or end, nearest first. The caller provides the array; its length is the maximum.</summary>
 public sealed class EndpointCandidates(NavSnapResult[] items)
 {
     public readonly NavSnapResult[] items = items;
     public int count;
 }
 
-/// <summary>What told which of several roads above one another is meant.</summary>
+/// <summary>How one of several roads above one another was chosen.</summary>
 public enum EndpointLayerTier
 {
     SuppliedY,      // the height that was asked for

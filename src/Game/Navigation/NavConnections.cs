@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Navigation;
 
-/// <summary>Which lane paths use an edge, and which edges end at a node: what the network itself only tells by searching all of it.</summary>
+/// <summary>Index of the lane paths that use an edge, and of the edges that end at a node. The network itself would have to be searched completely.</summary>
 public sealed class NavConnections
 {
     readonly int[] firstConnectors, connectors; // by edge

@@ -4,8 +4,8 @@ using Kestrava.Engine.Numbers;
 namespace Kestrava.Game.Navigation;
 
 /// <summary>
-/// Gives every step of a route its lane: cars keep theirs along the road, move over before an intersection into the lane that leads where they want to
-/// go, and leave it in the lane that the path across it ends in.
+/// Chooses the lane for every step of a route: cars keep their lane along a road, change before an intersection into the lane that leads to their next road,
+/// and leave the intersection in the lane where their path ends.
 /// </summary>
 public static class NavLanePlanner
 {
@@ -14,7 +14,7 @@ public static class NavLanePlanner
 
     const NavEdgeFlags WithLanes = NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit;
 
-    /// <summary>Plans the whole route. Where the lanes don't lead on, the rest stays unplanned.</summary>
+    /// <summary>Plans the whole route. If the lanes do not continue, the rest stays unplanned.</summary>
     public static void Build(NavNetwork network, NavRoute route, EdgeLocation start)
     {
         if (route.stepCount == 0) return;
@@ -75,7 +75,7 @@ public static class NavLanePlanner
         return true;
     }
 
-    /// <summary>A car that stands in an intersection is led on from there, not from the middle of a lane.</summary>
+    /// <summary>A car inside an intersection starts from its own position, not from the centre of a lane.</summary>
     static void BeginWhereTheCarIs(NavNetwork network, ref NavRouteStep step, EdgeLocation start)
     {
         if (!Has(network, step.edgeId, NavEdgeFlags.Entry | NavEdgeFlags.Exit) || start.s < step.enterS || start.s > step.exitS) return;
@@ -91,7 +91,7 @@ public static class NavLanePlanner
 
     // ---- from road to road
 
-    /// <summary>The lane of the next edge that a lane leads into: as written down, or else the same one where the roads simply join.</summary>
+    /// <summary>The lane of the next edge that a lane leads into: from the network's table, or else the same lane where the roads simply join.</summary>
     public static bool TryResolveLaneSuccessor(NavNetwork network, int fromEdgeId, int fromLane, int toEdgeId, out int toLane)
     {
         toLane = -1;
@@ -127,7 +127,7 @@ public static class NavLanePlanner
 
     // ---- across intersections
 
-    /// <summary>Plans the way across one intersection anew. The road before it stays as it was.</summary>
+    /// <summary>Plans the lanes across one intersection again. The road before it stays as it was.</summary>
     public static void ApplyRouteConnectorAt(NavNetwork network, NavRoute route, int stepIndex)
     {
         int lane = 0;
@@ -141,8 +141,8 @@ public static class NavLanePlanner
     }
 
     /// <summary>
-    /// The path across the intersection that the route takes from a step on. It covers as many steps as possible, then spares the lane change, then moves
-    /// over as little as possible.
+    /// Finds the lane path that the route takes across an intersection from this step on. Prefers the path that covers most steps, then the one without a lane
+    /// change, then the one with the least movement to the side.
     /// </summary>
     public static bool TryFindConnector(NavNetwork network, NavRoute route, int routeStepIndex, int preferredLane, out NavIntersectionIngress ingress,
         out NavIntersectionConnector connector, out int ingressLane, out int egressLane, out int matchedCount)

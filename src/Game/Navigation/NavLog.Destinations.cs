@@ -4,7 +4,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 
-// where to, and how the two ends of a route get better on the way
+// destinations, and how the two ends of a route are moved during the drive
 public static partial class NavLog
 {
     public static void DestinationSet(
@@ -47,7 +47,7 @@ public static partial class NavLog
             + $"migrateCount={migrateCount}, gathered={gatheredCount}, "
             + $"classes=EndpointClamp×{endpointClampCount}/Road×{roadCount}/stub×{stubCount}/Internal×{internalCount}.");
 
-    // ---- every road that a point might mean
+    // ---- all roads that a point may refer to
 
     public static void EndpointCandidates(NavNetwork network, RoutePointQuery query, ReadOnlySpan<NavSnapResult> candidates)
     {

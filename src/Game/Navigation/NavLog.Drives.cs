@@ -6,12 +6,12 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 
-// how well a drive was followed, and what went wrong on it
+// how well a drive was tracked, and what went wrong
 public static partial class NavLog
 {
     static int _onRouteCorridorViolationEdge = int.MinValue;
 
-    /// <summary>Once for every edge: a car that drives beside its lane does so for a while.</summary>
+    /// <summary>Logged once for every edge, because a car beside its lane stays there for a while.</summary>
     public static void OnRouteCorridorViolation(EdgeLocation location, float halfWidth, float margin)
     {
         if (location.edgeId == _onRouteCorridorViolationEdge) return;
@@ -85,7 +85,7 @@ public static partial class NavLog
         : snap.location.s > route.steps[step].exitS && step < route.stepCount - 1 ? "pastExitS"
         : RouteTracker.IsInsideCorridor(snap, network.corridorExitMargin) ? "retainedHit" : "outsideCorridor";
 
-    /// <summary>The part of the route that lies nearest to a car that has lost it. Distance and turn are −1 when nobody knows.</summary>
+    /// <summary>The part of the route that is nearest to a car that has lost it. Distance and heading difference are −1 if they are unknown.</summary>
     public static void ProbeSuspectEscalationNearest(NavNetwork network, NavRoute? route, int routeStepIndex, Vector3 worldPosition, Vector3 heading,
         float maximumHeightDifference, float corridorExitMargin, out float nearestDistance, out float nearestPastBand, out float nearestHeadingDelta,
         out NavSnapResult nearest)

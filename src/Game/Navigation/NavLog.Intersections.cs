@@ -4,7 +4,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 
-// inside an intersection: which ways are left, and how the car comes out
+// inside an intersection: which maneuvers are still possible, and how the car leaves it
 public static partial class NavLog
 {
     public static void IntersectionGeometry(NavNetwork network, int intersectionId, int ingressIndex, EdgeLocation location)
@@ -27,9 +27,9 @@ public static partial class NavLog
         Info($"Intersection geometry id={intersectionId}, ingress={ingress.ingressPortId}, location={location:t}:{list}");
     }
 
-    /// <param name="canExclude">the car can no longer take this way; false while it only drives on another one</param>
-    /// <param name="competing">how the car lies to the way that it takes</param>
-    /// <param name="excluded">and to the one in question</param>
+    /// <param name="canExclude">the car can no longer take this maneuver; false while it only drives on another one's path</param>
+    /// <param name="competing">the car relative to the path that it is on</param>
+    /// <param name="excluded">the car relative to the path of the maneuver in question</param>
     public static void IntentEliminated(int intersectionId, int maneuverIndex, bool canExclude, float lateral, int competingOccupied, int nearestOutside,
         float occupiedS, float divergenceS, float earliestDivergenceS, string reason, in NavSnapResult competing, in NavSnapResult excluded, Vector3 heading)
     {

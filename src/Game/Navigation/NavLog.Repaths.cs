@@ -5,7 +5,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 
-// new routes: which was taken, which was not, and why none was looked for
+// new routes: accepted or rejected, and why a search was not started
 public static partial class NavLog
 {
     const float FarStart = 10; // metres

@@ -4,10 +4,10 @@ using Kestrava.Game.Navigation.RoadFollowing;
 
 namespace Kestrava.Game.Navigation;
 
-// the hands that hold the lane: on which road they think the car is, and what they do
+// the steering assist: on which road it sees the car, and how it steers
 public static partial class NavLog
 {
-    /// <param name="trackedBy">whose view of the same car stands beside it; none to leave that out</param>
+    /// <param name="trackedBy">also logs where this follower sees the same car; null to leave that out</param>
     public static void FollowOccupancy(in NavRoadFollowState state, in RoadSteerCommand command, float desiredT, float weight, float authority,
         float vehicleSpeed, float budgetEndYawDegrees, float firstChordYawDegrees, RouteFollower? trackedBy)
     {
@@ -28,7 +28,7 @@ public static partial class NavLog
             + $"w={weight:F2}, auth={authority:F2}.{tracker}{step}");
     }
 
-    /// <summary>Here a few centimetres beside the middle count.</summary>
+    /// <summary>With two decimals, because here a few centimetres beside the centre matter.</summary>
     static string Precise(EdgeLocation place) => Piece($"{place}/t{place.t:F2}");
 
     static string Tracker(RouteFollower follower)

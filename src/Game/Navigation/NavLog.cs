@@ -6,17 +6,17 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation;
 
-/// <summary>What navigation writes for developers who ask for it. Closed, it costs nothing: no text is composed.</summary>
+/// <summary>The navigation's log for developers. While it is off it costs nothing, because no text is composed.</summary>
 public static partial class NavLog
 {
     const string Head = "[Road Navigation] ";
 
     public static bool EnableLogs { get; set; }
 
-    /// <summary>Also every road that a destination might lie on.</summary>
+    /// <summary>Also logs every road to which a destination may refer.</summary>
     public static bool VerboseEndpointDiagnostics { get; set; }
 
-    /// <summary>Also all ways through an intersection when the car comes to it.</summary>
+    /// <summary>Also logs all paths through an intersection when the car reaches it.</summary>
     public static bool VerboseGeometryDiagnostics { get; set; }
 
     public static bool LogsEnabled => EnableLogs && BuildLoggingRuntime.LogsEnabled;
@@ -41,7 +41,7 @@ public static partial class NavLog
         if (LogsEnabled) GameLog.Warn(Head + line.Finish());
     }
 
-    /// <summary>A piece of a line, which only some lines have.</summary>
+    /// <summary>A part that only some lines have.</summary>
     static string Piece(NavLogText piece) => LogsEnabled ? piece.Finish() : "";
 
     // ---- how values look
@@ -80,7 +80,7 @@ public static partial class NavLog
         }
     }
 
-    /// <summary>Degrees between two directions; −1 when one of them is none.</summary>
+    /// <summary>Degrees between two directions; −1 if one of them is zero.</summary>
     static float HeadingDelta(Vector3 heading, Vector3 tangent) =>
         heading.LengthSquared() <= 1e-4f || tangent.LengthSquared() <= 1e-4f ? -1 : Maths.Angle(heading, tangent);
 

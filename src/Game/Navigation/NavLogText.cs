@@ -4,8 +4,9 @@ using System.Runtime.CompilerServices;
 namespace Kestrava.Game.Navigation;
 
 /// <summary>
-/// A line of the navigation log while it is composed. With the log closed nothing is composed, not even what stands between the braces. Numbers look the
-/// same on every machine; a place reads "edge@metres", with the format "t" also "/t" and the metres beside the middle; a truth with "yn" is one letter.
+/// A line of the navigation log while it is composed. If the log is off, nothing is composed, and the expressions between the braces are not evaluated.
+/// Numbers look the same on every machine. A place reads "edge@metres"; the format "t" adds "/t" and the metres beside the centre. The format "yn" writes
+/// a bool as one letter.
 /// </summary>
 [InterpolatedStringHandler]
 public ref struct NavLogText

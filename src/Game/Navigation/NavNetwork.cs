@@ -3,7 +3,7 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Game.Navigation;
 
-/// <summary>The roads of the island as navigation sees them. It is baked with the world, shared by all who read it, and never changed.</summary>
+/// <summary>The island's road network for navigation. It is baked with the world, shared by all readers, and never changed.</summary>
 public sealed class NavNetwork
 {
     public const int CurrentDataVersion = 19;

@@ -8,7 +8,7 @@ public static partial class NavQuery
     /// <summary>Metres along the edge within which a location counts as a portal's.</summary>
     public const float DestinationAreaPortalMatchS = 0.25f;
 
-    /// <summary>The line to a route's end passes through a portal only when that lies at least so many metres away.</summary>
+    /// <summary>The line to a route's end only leads through a portal that is at least this many metres away.</summary>
     public const float DestinationAreaPortalCollapseMeters = 0.05f;
 
     const float LeastNearbyStart = 5; // metres
@@ -43,8 +43,8 @@ public static partial class NavQuery
         return isInside;
     }
 
-    /// <summary>Fills the output with the entrances or exits of the area that the point lies in. Gives their number.</summary>
-    /// <param name="areaMatched">there is such an area, and it has some</param>
+    /// <summary>Fills the output with the entrances or exits of the area that contains the point. Returns their number.</summary>
+    /// <param name="areaMatched">there is such an area, and it has entrances or exits</param>
     public static int ResolveAreaPortals(NavNetwork? network, RoutePointQuery query, bool useExits, EndpointCandidates output, out bool areaMatched)
     {
         (output.count, areaMatched) = (0, false);
@@ -65,7 +65,7 @@ public static partial class NavQuery
             : network.destinationAreaPortals.AsSpan(area.firstEntrance, area.entranceCount);
     }
 
-    /// <summary>Where the portal that meets the network at a place stands itself.</summary>
+    /// <summary>The position of the portal that is connected to the network at this place.</summary>
     public static bool TryGetAreaPortalWorld(NavNetwork? network, int areaIndex, bool useExits, int edgeId, float s, out Vector3 world)
     {
         world = default;
@@ -102,7 +102,7 @@ public static partial class NavQuery
                 headingDifferenceDegrees, out snap, required, alternate, NavEdgeFlags.Internal) && network!.edges[snap.location.edgeId].directedRoadBandId > 0;
     }
 
-    /// <summary>The car stands on the road, or hardly beside it.</summary>
+    /// <summary>The car is on the road, or hardly beside it.</summary>
     public static bool IsOrdinaryOnRouteStart(NavNetwork network, in NavSnapResult snap) =>
         IsPhysicalRoadBandEdge(network.edges[snap.location.edgeId])
         && snap.location.t >= snap.corridor.X - network.corridorExitMargin && snap.location.t <= snap.corridor.Y + network.corridorExitMargin;

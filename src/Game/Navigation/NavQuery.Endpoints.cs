@@ -8,9 +8,9 @@ public static partial class NavQuery
 {
     const float LeastHeadingMatch = 0.5f; // the cosine of 60 degrees
 
-    /// <summary>Fills the output with one place for each direction of travel near the point, the nearest road first. Gives their number.</summary>
+    /// <summary>Fills the output with one place for each direction of travel near the point, the nearest road first. Returns their number.</summary>
     /// <param name="maximumCoarseRings">how many coarse cells away to look when no road is near</param>
-    /// <param name="preferRoad">rather an open road than a part of an intersection</param>
+    /// <param name="preferRoad">prefers open roads to parts of an intersection</param>
     public static int ResolveEndpoint(NavNetwork? network, RoutePointQuery query, int maximumCoarseRings, EndpointCandidates output, bool preferRoad)
     {
         output.count = 0;
@@ -75,11 +75,11 @@ public static partial class NavQuery
         ref int count)
     {
         int edgeId = FindEdgeForSample(network, sampleIndex);
-        if ((network.edges[edgeId].flags & NavEdgeFlags.UTurn) != 0) return; // nobody wants to go to the middle of a turn
+        if ((network.edges[edgeId].flags & NavEdgeFlags.UTurn) != 0) return; // no route should end in the middle of a U-turn
         InsertEndpointCandidateForEdge(network, edgeId, sampleIndex - network.edges[edgeId].firstSample, worldPosition, heading, results, ref count);
     }
 
-    /// <summary>Keeps the list sorted by distance, with the nearest place of each edge. What doesn't fit falls off the end.</summary>
+    /// <summary>Keeps the list sorted by distance, with the nearest place of each edge. If the list is full, the last one is dropped.</summary>
     public static void InsertEndpointCandidateForEdge(NavNetwork network, int edgeId, int edgeSampleIndex, Vector3 worldPosition, Vector3 heading,
         NavSnapResult[] results, ref int count)
     {
@@ -87,7 +87,7 @@ public static partial class NavQuery
         if (!TryEvaluateSegment(network, edgeId, edgeSampleIndex, worldPosition, heading, float.PositiveInfinity, AnyHeading, true,
                 ref best, out var candidate)) return;
 
-        int rival = count - 1; // the same edge's, or else the last one of a full list
+        int rival = count - 1; // the one to replace: the same edge's, or else the last one of a full list
         while (rival >= 0 && results[rival].location.edgeId != edgeId) rival--;
         if (rival < 0 && count == results.Length) rival = count - 1;
         if (rival >= 0)
@@ -145,7 +145,7 @@ public static partial class NavQuery
         output.count = kept;
     }
 
-    /// <summary>A candidate within so many metres counts as close.</summary>
+    /// <summary>Within this many metres a candidate counts as close.</summary>
     public static float EndpointNearMissReach(NavNetwork network, in NavSnapResult candidate) =>
         network.corridorExitMargin + MathF.Max(MathF.Abs(candidate.corridor.X), MathF.Abs(candidate.corridor.Y));
 
@@ -165,7 +165,7 @@ public static partial class NavQuery
             if (same < 0) output.items[chosen++] = candidate;
             else if (IsBetterEndpointRepresentative(network, candidate, output.items[same])) output.items[same] = candidate;
         }
-        if (chosen == 0 && kept > 0) chosen = 1; // a car that stands across the road gets the nearest one all the same
+        if (chosen == 0 && kept > 0) chosen = 1; // a car that stands across the road still gets the nearest one
         output.count = Math.Min(chosen, network.maximumEndpointCandidates);
     }
 

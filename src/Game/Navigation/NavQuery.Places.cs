@@ -11,7 +11,7 @@ public static partial class NavQuery
     const float LeastHeadingSquared = 1e-4f;
     const float AnyHeading = 180;            // degrees
 
-    /// <summary>How often a pose was held against a segment; for measurements.</summary>
+    /// <summary>How often a pose was projected onto a segment; for measurements.</summary>
     public static int PoseProjectionCount { get; private set; }
 
     public static void ResetPoseProjectionCount() => PoseProjectionCount = 0;
@@ -69,8 +69,8 @@ public static partial class NavQuery
 
     // ---- the nearest place to a pose
 
-    /// <summary>Holds a pose against one segment. Succeeds only when that is nearer than the best so far, and lowers the best.</summary>
-    /// <param name="heading">turned further than the limit from the segment's direction, it rules the segment out; zero for none</param>
+    /// <summary>Projects a pose onto one segment. Succeeds only if the result is nearer than the best so far, and then updates the best.</summary>
+    /// <param name="heading">segments whose direction differs from it by more than the limit are skipped; zero for no heading</param>
     /// <param name="usePlanarScore">compares distances as seen from above</param>
     public static bool TryEvaluateSegment(NavNetwork network, int edgeId, int edgeSampleIndex, Vector3 worldPosition, Vector3 heading,
         float maximumHeightDifference, float maximumHeadingDifferenceDegrees, bool usePlanarScore, ref float bestDistanceSquared, out NavSnapResult result)
@@ -171,7 +171,7 @@ public static partial class NavQuery
         return found;
     }
 
-    /// <summary>Every edge whose corridor holds the pose, as many as fit into the arrays. Gives their number.</summary>
+    /// <summary>Finds every edge whose corridor contains the pose, as many as fit into the arrays. Returns their number.</summary>
     public static int GatherContaining(NavNetwork? network, Vector3 worldPosition, Vector3 heading, float maximumDistance, float maximumHeightDifference,
         NavSnapResult[] results, int[] edgeIds)
     {
@@ -187,7 +187,7 @@ public static partial class NavQuery
                 && place.laterallyInsideCorridor && place.horizontalDistance <= maximumDistance;
             if (!holdsIt)
             {
-                refused = edgeId; // its other segments mostly come next
+                refused = edgeId; // its other segments usually come next
                 continue;
             }
             if (count == capacity) return count;
@@ -203,12 +203,12 @@ public static partial class NavQuery
         return y >= low - maximumHeightDifference && y <= high + maximumHeightDifference;
     }
 
-    /// <summary>The part of a position that a map shows.</summary>
+    /// <summary>A position as seen from above.</summary>
     static Vector2 Plan(Vector3 position) => new(position.X, position.Z);
 
     // ---- a pose beside a known place
 
-    /// <summary>How a pose lies to a location. The location keeps its s, whatever the pose.</summary>
+    /// <summary>Measures where a pose is relative to a location. The location keeps its s.</summary>
     public static NavSnapResult MeasurePoseOnLocation(NavNetwork network, EdgeLocation location, Vector3 worldPosition, float reliabilityRadius)
     {
         var frame = SampleFrame(network, location with { t = 0 });
@@ -260,12 +260,12 @@ public static partial class NavQuery
         return width <= 0 ? 0 : ClampLane(Maths.FloorToInt((corridor.Y - lateral) / width * Math.Max(laneCount, 1)), laneCount);
     }
 
-    /// <summary>The middle of the nearest lane, of whichever road, that leads to where the heading does.</summary>
+    /// <summary>Finds the centre of the nearest lane, on any road, that leads in the direction of the heading.</summary>
     public static bool TryFindLane(NavNetwork? network, Vector3 worldPosition, Vector3 heading, float within, out Vector3 middle, out Vector3 way,
         float? maximumHeightDifference = null)
     {
         const float SameWay = 90; // degrees
-        const NavEdgeFlags Across = NavEdgeFlags.UTurn | NavEdgeFlags.Internal; // ways that turn round or off lead into a wall
+        const NavEdgeFlags Across = NavEdgeFlags.UTurn | NavEdgeFlags.Internal; // U-turns and paths across an intersection may point at a wall
         (middle, way) = (worldPosition, heading);
         if (!TrySnapNearby(network, worldPosition, heading, within, maximumHeightDifference ?? within, SameWay, out var nearest,
             excludedFlags: Across)) return false;

@@ -70,8 +70,8 @@ public static partial class NavQuery
 
     // ---- the search from node to node
 
-    /// <summary>Leaves the edges between the two locations' own in the scratch, the last one first.</summary>
-    /// <param name="costLimit">seconds; a way that takes longer is of no use</param>
+    /// <summary>Leaves the edges between those of the two locations in the scratch, last one first.</summary>
+    /// <param name="costLimit">seconds; slower routes are not needed</param>
     public static bool TryFindGraphRoute(NavNetwork network, EdgeLocation start, EdgeLocation end, RouteSearchScratch scratch, float costLimit,
         int excludedEdgeGeneration, out float travelSeconds, out int reversePathCount)
     {
@@ -147,7 +147,7 @@ public static partial class NavQuery
         PushHeap(scratch, node, priority);
     }
 
-    /// <summary>The seconds that the rest takes at least: as the crow flies, at the highest speed of all.</summary>
+    /// <summary>The least number of seconds for the rest: the straight distance at the highest speed in the network.</summary>
     public static float Heuristic(NavNetwork network, int node, int goalNode) => network.maximumSpeedMetersPerSecond <= 0 ? 0
         : Vector3.Distance(network.nodes[node].worldPosition, network.nodes[goalNode].worldPosition) / network.maximumSpeedMetersPerSecond;
 
@@ -185,7 +185,7 @@ public static partial class NavQuery
 
     // ---- maneuvers that a route must not take
 
-    /// <summary>Excludes what only the forbidden maneuvers of an approach drive along. Gives the number of this exclusion, or 0 when there is none.</summary>
+    /// <summary>Excludes edges that only the forbidden maneuvers of an approach use. Returns the number of this exclusion, or 0 if there is none.</summary>
     public static int BeginManeuverConstraint(NavNetwork network, RouteSearchScratch scratch, int ingressIndex, uint permittedManeuvers)
     {
         if (ingressIndex < 0 || ingressIndex >= network.intersectionIngresses.Length) return 0;
@@ -238,7 +238,7 @@ public static partial class NavQuery
     public static bool IsExcludedEdge(RouteSearchScratch scratch, int edgeId, int excludedEdgeGeneration) =>
         excludedEdgeGeneration != 0 && scratch.excludedEdgeGenerations[edgeId] == excludedEdgeGeneration;
 
-    // ---- writing down what was found
+    // ---- writing the route
 
     public static void WriteDirectRoute(NavNetwork network, NavRoute route, EdgeLocation start, EdgeLocation end)
     {

@@ -97,7 +97,7 @@ public static partial class NavQuery
         (a, b) = (EdgeSample(network, location.edgeId, segment), EdgeSample(network, location.edgeId, segment + 1));
     }
 
-    /// <summary>It runs along a direction of a real road, not across an intersection.</summary>
+    /// <summary>True for edges along a real road, not across an intersection.</summary>
     public static bool IsPhysicalRoadBandEdge(in NavEdge edge) =>
         edge.directedRoadBandId >= 1 && (edge.flags & OnRoadBand) != 0 && (edge.flags & NavEdgeFlags.Internal) == 0;
 }

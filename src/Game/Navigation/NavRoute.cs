@@ -2,13 +2,13 @@ namespace Kestrava.Game.Navigation;
 
 /// <summary>The stretch of one edge that a route drives along.</summary>
 /// <param name="enterT">the middle of the lane at its start; <paramref name="exitT"/> at its end</param>
-/// <param name="lateralTransitionStartS">where the car begins to move over; it is across at <paramref name="exitS"/></param>
+/// <param name="lateralTransitionStartS">where the car begins to change lanes; it has finished at <paramref name="exitS"/></param>
 /// <param name="cumulativeDistance">metres of the route before this step</param>
-/// <param name="cumulativeTravelSeconds">seconds before it; what it costs to turn into this edge is counted already</param>
+/// <param name="cumulativeTravelSeconds">seconds before this step, including the penalty for turning into its edge</param>
 public record struct NavRouteStep(int edgeId, float enterS, float exitS, float enterT, float exitT, float lateralTransitionStartS,
     float cumulativeDistance, float cumulativeTravelSeconds);
 
-/// <summary>A way over the network. It belongs to whoever searches, and is used again for the next search.</summary>
+/// <summary>A route over the network. The object belongs to the caller of the search, who reuses it for the next one.</summary>
 public sealed class NavRoute
 {
     const int LeastCapacity = 8;

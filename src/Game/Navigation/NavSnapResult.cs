@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation;
 
-/// <summary>How a pose lies to an edge, and the point of the road next to it.</summary>
+/// <summary>Where a pose is relative to an edge, and the point of the road next to it.</summary>
 public record struct NavSnapResult
 {
     public EdgeLocation location;        // its t is the pose's own, also outside the corridor

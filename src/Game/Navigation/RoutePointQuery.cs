@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation;
 
-/// <summary>Where a route shall start or end. A point on the map has no height, and only something that moves has a heading.</summary>
+/// <summary>Where a route should start or end. A point on the map has no height, and only something that moves has a heading.</summary>
 /// <param name="headingYaw">degrees; 0 is north, 90 east</param>
 public readonly record struct RoutePointQuery(float x, float z, float? y = null, float? headingYaw = null)
 {

@@ -1,7 +1,7 @@
 namespace Kestrava.Game.Navigation;
 
 /// <summary>
-/// The memory of route searches. What an earlier search left in it carries an older generation and so needs no clearing.
+/// Reusable memory for route searches. What an earlier search left in it has an older generation number, so it need not be cleared.
 /// </summary>
 public sealed class RouteSearchScratch
 {
@@ -12,9 +12,9 @@ public sealed class RouteSearchScratch
     public int[] nodeParents = [];      // the node before it on that way
     public int[] parentEdges = [];      // and the edge between the two
     public int[] seenGenerations = [];  // the last search that gave it a cost
-    public int[] closedGenerations = []; // the last search that was done with it
+    public int[] closedGenerations = []; // the last search that finished with it
 
-    // nodes that wait for their turn; the least priority stands at the root
+    // a heap of the nodes still to visit; the lowest priority value is at the root
     public int[] heapNodes = [];
     public float[] heapPriorities = [];
     public int heapCount;

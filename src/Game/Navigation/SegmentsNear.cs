@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Kestrava.Game.Navigation;
 
 /// <summary>
-/// The segments in the fine cells that a square touches, as the indices of their first samples. A segment that lies in several cells comes several times.
+/// The segments in the fine cells that a square touches, as the indices of their first samples. A segment in several cells is returned several times.
 /// </summary>
 public ref struct SegmentsNear
 {

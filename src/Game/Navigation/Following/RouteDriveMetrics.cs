@@ -1,9 +1,9 @@
 namespace Kestrava.Game.Navigation.Following;
 
-/// <summary>Why the tracker gave a car up.</summary>
+/// <summary>Why the tracker decided that a car has left its route.</summary>
 public enum SuspectEscalation { Reverse, WindowMiss, EndpointClamp, InJunction, InJunctionTruePositive, SoftShoulder, Other }
 
-/// <summary>How well one drive to a destination was followed. Nothing is decided by it. Distances in metres, times in seconds.</summary>
+/// <summary>Statistics about how well one drive to a destination was tracked; for diagnostics only. Distances in metres, times in seconds.</summary>
 public record struct RouteDriveMetrics(
     int repathCount, int semanticEqualCount,
     int suspectEntryCount, int suspectResolvedCount, int suspectReassociatedCount, int suspectEscalatedCount,

@@ -9,7 +9,7 @@ public sealed partial class RouteFollower
     const float StartOfEdge = 1e-4f;   // metres
     const float LeastHeadingMatch = 0.5f;
 
-    /// <summary>Fills the start candidates: the road below the car, the exits of the car park, or what lies near. True when one leads the car's way.</summary>
+    /// <summary>Fills the start candidates: the road below the car, the car park's exits, or roads nearby. True if one leads in the car's direction.</summary>
     bool ResolveStartCandidates(RoutePointQuery query)
     {
         var position = new Vector3(query.x, query.y ?? 0, query.z);
@@ -26,7 +26,7 @@ public sealed partial class RouteFollower
             }
         }
         (_startCandidates.items[0], _startCandidates.count) = (nearby, 1);
-        if (query.headingYaw is null) AddOtherDirection(_startCandidates, nearby, query); // whoever walks goes either way
+        if (query.headingYaw is null) AddOtherDirection(_startCandidates, nearby, query); // players on foot can go either way
         return true;
     }
 
@@ -38,7 +38,7 @@ public sealed partial class RouteFollower
         return false;
     }
 
-    /// <summary>A car park is reached by its entrances.</summary>
+    /// <summary>The places where the route may end. For a car park these are its entrances.</summary>
     int ResolveDestinationCandidates(RoutePointQuery query, EndpointCandidates candidates)
     {
         int count = NavQuery.ResolveAreaPortals(_network, query, useExits: false, candidates, out _);
@@ -48,7 +48,7 @@ public sealed partial class RouteFollower
         return candidates.count;
     }
 
-    /// <summary>Whoever comes from the other side ends his way there, instead of turning round twice to be on the nearer lane.</summary>
+    /// <summary>Adds the opposite lanes, so that a car from the other side can end its route there without turning round twice.</summary>
     void AddOtherDirection(EndpointCandidates candidates, in NavSnapResult near, RoutePointQuery query)
     {
         float width = near.corridor.Y - near.corridor.X;
@@ -67,7 +67,7 @@ public sealed partial class RouteFollower
         Array.Copy(_destinationResolutionScratch.items, _destinationCandidates.items, _destinationCandidates.count);
     }
 
-    /// <summary>The start candidate at which a route really begins.</summary>
+    /// <summary>The start candidate at which the route begins.</summary>
     NavSnapResult ResolveInstalledStart(NavRoute route)
     {
         if (route.stepCount == 0) return default;
@@ -80,7 +80,7 @@ public sealed partial class RouteFollower
     NavSnapResult MeasurePose(EdgeLocation place) =>
         NavQuery.MeasurePoseOnLocation(_network, place, _worldPosition, _network.endpointPreferenceRadius);
 
-    // ---- the route's end, which stays where it is when the way there changes
+    // ---- the route's end, which stays fixed while the route to it changes
 
     void SetFrozenDestination(in NavSnapResult snap)
     {

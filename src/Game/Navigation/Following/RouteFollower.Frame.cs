@@ -3,19 +3,19 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-/// <summary>How far the car has come.</summary>
+/// <summary>The car's progress on its route.</summary>
 public readonly record struct RouteProgressView(EdgeLocation location, int stepIndex, float remainingDistance, float remainingTime);
 
-// one frame, and what it means for whoever looks
+// the update in each frame, and the values that are displayed
 public sealed partial class RouteFollower
 {
     const float NearlyThere = 50;          // metres of route that may be left on arrival
     const float ShortestEpisode = 0.05f;   // seconds
     const float MostAstray = 60;           // metres driven away from the line
     const float MostBack = 20;             // metres driven back along it
-    const float LastMetres = 5;            // whoever leaves the road there for a goal beside it has arrived
-    const float Beside = 30;               // metres from the road to such a goal
-    const float CloseBy = 200;             // metres; whoever has driven past a destination turns round by himself
+    const float LastMetres = 5;            // metres; a car that leaves the road this close to the route's end has arrived at a destination beside the road
+    const float Beside = 30;               // metres from the road to such a destination
+    const float CloseBy = 200;             // metres; a driver who has just passed the destination turns round without help
 
     float _approachTravelSinceResolve;     // metres driven towards the route since its start was last looked for
     float _retainedRemainingDistance;      // shown while the car cannot be found
@@ -46,7 +46,7 @@ public sealed partial class RouteFollower
                 - _network.intersectionIngresses[_tracker.ingressIndex].firstManeuver
             : -1;
 
-    /// <summary>To be called once a frame with the car's true pose.</summary>
+    /// <summary>Call this once a frame with the car's true world pose.</summary>
     public NavStatus Update(Vector3 worldPosition, Vector3 heading, Vector3 velocity, float deltaTime)
     {
         var previousPosition = _worldPosition;
@@ -108,7 +108,7 @@ public sealed partial class RouteFollower
         return status;
     }
 
-    /// <summary>The line begins where the car left it long ago: whatever the tracker still holds on to, a new one has to begin here.</summary>
+    /// <summary>True if the car has driven too far away from the line, or back along it: the route must begin here, whatever the tracker assumes.</summary>
     bool HasGoneAstray(Vector3 previousPosition)
     {
         bool hasTurnedBack = HasTurnedBack;
@@ -123,7 +123,7 @@ public sealed partial class RouteFollower
     }
 
     /// <summary>
-    /// Where the line turns round further on and comes back by the same road, the tracker takes a car that has turned at once for one that reverses.
+    /// The car drives back along its route. If the route itself returns on the same road further on, the tracker mistakes this for reversing.
     /// </summary>
     bool HasTurnedBack =>
         _status.IsFollowing && !_tracker.isApproachingRoute && !_tracker.IsLatched && _tracker.location.IsValid
@@ -136,7 +136,7 @@ public sealed partial class RouteFollower
     bool LeavesAreaByExits(Vector3 position) =>
         NavQuery.UseAreaExits(_network, position, _heading, maximumHeightDifference, HeadingDifferenceGateDegrees);
 
-    /// <summary>On the way to the route a better place to join it may come up.</summary>
+    /// <summary>While the car is on its way to the route, looks for a better place to join it.</summary>
     void MoveApproachStart(Vector3 previousPosition, bool needsRepath)
     {
         if (!_tracker.isApproachingRoute || _tracker.IsLatched || needsRepath)
@@ -170,7 +170,7 @@ public sealed partial class RouteFollower
                 || RouteTracker.HorizontalDistance(_frozenDestinationCandidate[0].worldPosition, destination) > radius); // a beach lies lower than its road
     }
 
-    /// <summary>Ends the drive, unless the road still makes a long way round to a destination that is only near as the crow flies.</summary>
+    /// <summary>Ends the drive, unless the destination is only close in a straight line and still far away by road.</summary>
     public NavStatus CompleteDestination(bool geoArrival, bool allowGeoArm)
     {
         float remaining = RemainingDistance;
@@ -189,7 +189,7 @@ public sealed partial class RouteFollower
 
     public RouteProgressView Progress => new(_tracker.location.ToEdgeLocation(), _tracker.routeStepIndex, RemainingDistance, CalculateRemainingTime());
 
-    /// <summary>The tracker does not know where the car is: distances stand still instead of jumping.</summary>
+    /// <summary>True while the tracker does not know where the car is: distances stand still instead of jumping.</summary>
     public bool ShouldFreezePresentation() =>
         !_tracker.location.IsValid || _hasPublishedLocalizationFrame && _tracker.frame.kind == LocalizationKind.None;
 

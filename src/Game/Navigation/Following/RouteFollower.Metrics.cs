@@ -3,7 +3,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// how well the drive goes; nothing here changes it
+// statistics about the drive; they do not influence it
 public sealed partial class RouteFollower
 {
     const int MostWatchedEdges = 16, MostWatchedBands = 8;
@@ -14,12 +14,12 @@ public sealed partial class RouteFollower
     float _needsRepathEpisodeMeters, _needsRepathEpisodeSeconds;
     bool _wasNeedsRepath;
 
-    // the frame before
+    // values of the previous frame
     float _previousRemainingDistance;
     int _previousRemainRouteRevision, _previousRouteVersionForEdgeFlip, _previousFrameEdgeId;
     bool _hasPreviousFrameEdge;
 
-    // what only an eliminated maneuver uses: driven all the same, it was given up too early
+    // edges that only an eliminated maneuver uses: if the car drives on them, the maneuver was eliminated too early
     readonly int[] _pmeFpArmedEdges = new int[MostWatchedEdges], _pmeFpArmedBands = new int[MostWatchedBands];
     int _pmeFpArmIntersectionId = -1, _pmeFpArmedCount, _pmeFpArmedBandCount;
 
@@ -46,7 +46,7 @@ public sealed partial class RouteFollower
         ClearRibbonSticky();
     }
 
-    // ---- without a route
+    // ---- while a new route is needed
 
     void UpdateNeedsRepathMetrics(bool needsRepath, Vector3 previousWorldPosition, float deltaTime)
     {
@@ -61,7 +61,7 @@ public sealed partial class RouteFollower
             (_wasNeedsRepath, _needsRepathEpisodeMeters, _needsRepathEpisodeSeconds) = (true, 0, 0);
             _metrics.needsRepathEpisodeCount++;
         }
-        float moved = Vector3.Distance(_worldPosition, previousWorldPosition), seconds = moved > 0.05f ? MathF.Max(deltaTime, 0) : 0; // standing is no search
+        float moved = Vector3.Distance(_worldPosition, previousWorldPosition), seconds = moved > 0.05f ? MathF.Max(deltaTime, 0) : 0; // time at rest is ignored
         _needsRepathEpisodeMeters += moved;
         _needsRepathEpisodeSeconds += seconds;
         _metrics.needsRepathTotalMeters += moved;
@@ -77,9 +77,9 @@ public sealed partial class RouteFollower
         (_wasNeedsRepath, _needsRepathEpisodeMeters, _needsRepathEpisodeSeconds) = (false, 0, 0);
     }
 
-    // ---- doubts
+    // ---- suspicion that the car has left its route
 
-    /// <summary>What the tracker thought before its update.</summary>
+    /// <summary>The tracker's state before its update.</summary>
     readonly record struct TrackerBefore(RouteAssociationState Association, bool WasLatched, NavIntersectionManeuver? Maneuver);
 
     TrackerBefore LookBefore() =>
@@ -123,7 +123,7 @@ public sealed partial class RouteFollower
             && _route.steps[frame.routeStepIndex].edgeId != frame.location.edgeId;
     }
 
-    /// <summary>Why the car was lost: it drove off, or the tracker should have known better.</summary>
+    /// <summary>Classifies why the route was lost: the car really left it, or the tracker made a mistake.</summary>
     SuspectEscalation ClassifySuspectEscalation(in TrackerBefore before)
     {
         const float farBeside = 8, near = 15, sameWay = 25; // metres, metres, degrees
@@ -166,7 +166,7 @@ public sealed partial class RouteFollower
         }
     }
 
-    /// <summary>On the route by the tracker's word, and yet far beside its lanes.</summary>
+    /// <summary>Warns if the tracker sees the car on its route although it is far beside the lanes.</summary>
     void WarnBesideCorridor()
     {
         var frame = _tracker.frame;
@@ -177,7 +177,7 @@ public sealed partial class RouteFollower
             NavLog.OnRouteCorridorViolation(frame.location.ToEdgeLocation() with { t = frame.tRaw }, halfWidth, margin);
     }
 
-    // ---- a start far from the car, with what else lay around
+    // ---- a start far from the car, and the other candidates
 
     void MaybeLogRecoveryCandidates(in NavSnapResult selected, bool accepted)
     {

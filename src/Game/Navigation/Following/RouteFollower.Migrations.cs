@@ -3,12 +3,12 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// the route gets better while it is followed: it begins where the car really reaches the road, and ends on the side where the car comes from
+// improves the route while it is followed: it starts where the car really reaches the road, and ends on the side from which the car comes
 public sealed partial class RouteFollower
 {
     float _lastApproachRefuseLoggedAccess = float.NegativeInfinity;
 
-    /// <summary>Installs the route that the last search has found, without the car's distance on it jumping.</summary>
+    /// <summary>Installs the route that the last search found. The displayed distance does not jump.</summary>
     void InstallCandidate(in NavSnapResult installed, bool clearPmeEpisode)
     {
         float visualDistance = VisualRouteDistance;
@@ -66,7 +66,7 @@ public sealed partial class RouteFollower
 
     EdgeLocation StartOfRoute => new(_route.steps[0].edgeId, _route.steps[0].enterS, 0, 0);
 
-    /// <summary>The place that the tracker holds is a start as good as any.</summary>
+    /// <summary>Adds the tracker's current place as a start candidate.</summary>
     void InjectTrackerApproachMigrateSeed()
     {
         const NavEdgeFlags onBand = NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit;
@@ -77,7 +77,7 @@ public sealed partial class RouteFollower
         _startCandidates.items[_startCandidates.count++] = MeasurePose(new(place.edgeId, place.s, 0, place.segmentHint));
     }
 
-    /// <summary>What was found, so that one sees why none of it will do.</summary>
+    /// <summary>Counts the kinds of candidates, for the log to show why none of them is suitable.</summary>
     void CountApproachMigrateGatherClasses(out int endpointClampCount, out int roadCount, out int stubCount, out int internalCount)
     {
         endpointClampCount = roadCount = stubCount = internalCount = 0;
@@ -91,7 +91,7 @@ public sealed partial class RouteFollower
         }
     }
 
-    /// <summary>Keeps open roads or, when asked and there are none, what belongs to one. False when nothing is left.</summary>
+    /// <summary>Keeps candidates on open roads. If there are none and it is allowed, keeps stubs at intersections. False if nothing is left.</summary>
     bool FilterApproachMigrateCandidates(bool allowPhysicalBandFallback)
     {
         int roads = 0;
@@ -114,7 +114,7 @@ public sealed partial class RouteFollower
         return (edge.flags & NavEdgeFlags.Road) != 0 ? isPhysical || (edge.flags & atIntersection) == 0 : allowStubs && isPhysical;
     }
 
-    /// <summary>Out of the car park: the route begins where the car has come onto the road.</summary>
+    /// <summary>The car has left a car park: the route now begins where it has reached the road.</summary>
     bool TryReresolveInstalledStart()
     {
         if (!HasRoute || !_hasFrozenDestination) return false;
@@ -128,7 +128,7 @@ public sealed partial class RouteFollower
         return true;
     }
 
-    /// <summary>The car has rolled back behind the route's first point.</summary>
+    /// <summary>Extends the route backwards if the car has rolled back behind its first point.</summary>
     void TryExtendRouteStartEnterS()
     {
         if (!HasRoute || _tracker.routeStepIndex != 0 || _tracker.isApproachingRoute || _tracker.location.edgeId != _route.steps[0].edgeId) return;
@@ -161,7 +161,7 @@ public sealed partial class RouteFollower
         if (!NavQuery.TryFindRoute(_network, _startCandidates.items, 1, ends.items, ends.count, _scratch, _candidateRoute)
             || !TryMatchDestinationEndpoint(_candidateRoute, ends.items, ends.count, out var endpoint)) return false;
         _lastDestMigrateBandId = band;
-        if (!force && _candidateRoute.totalTravelSeconds > CalculateRemainingTime()) return false; // turning round is quicker
+        if (!force && _candidateRoute.totalTravelSeconds > CalculateRemainingTime()) return false; // turning round is faster
         NavLog.DestinationEndpointMigrated("band", "", _frozenDestinationCandidate[0].location, endpoint.location);
         InstallCandidate(ResolveInstalledStart(_candidateRoute), clearPmeEpisode: false);
         SetFrozenDestination(endpoint);

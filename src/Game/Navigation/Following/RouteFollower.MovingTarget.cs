@@ -3,7 +3,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// somebody to follow: the route's end moves along with him, without a new search
+// a moving target, such as another player: the route's end moves along with it, without a new search
 public sealed partial class RouteFollower
 {
     const float EdgeEnd = 0.001f; // metres
@@ -40,7 +40,7 @@ public sealed partial class RouteFollower
         TryMatchDestinationEndpoint(_route, _destinationCandidates.items, _destinationCandidates.count, out var matched) ? matched.location
             : new(lastStep.edgeId, lastStep.exitS, 0, Math.Max(_network.edges[lastStep.edgeId].sampleCount - 2, 0));
 
-    /// <summary>It is still on the same edge.</summary>
+    /// <summary>True while the target is still on the same edge.</summary>
     bool IsTrackedMovingTarget(in NavSnapResult projection, Vector3 worldPosition)
     {
         if (!IsInsideCorridor(projection)) return false;
@@ -56,7 +56,7 @@ public sealed partial class RouteFollower
         bool isSameEdge = _route.steps[last].edgeId == place.edgeId;
         if (isSameEdge && _tracker.routeStepIndex == last && place.s < _tracker.location.s - completionTolerance)
         {
-            _status = new(RouteTrackerStatus.RouteCompleted); // it is behind the car
+            _status = new(RouteTrackerStatus.RouteCompleted); // the target is behind the car
             WriteMovingFrozenPayload(target);
             return true;
         }

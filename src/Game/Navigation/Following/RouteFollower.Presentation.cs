@@ -4,8 +4,8 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// Off the road the way is a straight line: from the car to where the route begins, and from its end to the destination, through the gate of a
-// car park where there is one.
+// Off the road, the displayed route is a straight line: from the car to the start of the route, and from its end to the destination. In a car park
+// it leads through the gate.
 public sealed partial class RouteFollower
 {
     const float SamePoint = 0.05f;   // metres

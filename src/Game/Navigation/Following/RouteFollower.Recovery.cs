@@ -5,16 +5,16 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// the car has left its route: a new one from where it really is
+// recovery: a new route after the car has left the old one
 public sealed partial class RouteFollower
 {
     const float SamePlaceWhileStale = 0.05f;  // metres
-    const int MostPmeSearches = 2;            // in one episode
+    const int MostPmeSearches = 2;            // for one eliminated maneuver
     const float MostDetour = 4, LeastNearTapLimit = 50;
 
     RecoveryAttempt _recoveryAttempt;
     bool _hasRecoveryAttempt;
-    bool _bandMismatchPlaceInvalidated;       // the car is on another road than the tracker remembers
+    bool _bandMismatchPlaceInvalidated;       // the car is on a different road than the tracker remembers
     bool _lastRepathWasSemanticEqual;
     int _pmeEpisodeSearchCount;
 
@@ -34,7 +34,7 @@ public sealed partial class RouteFollower
         _bandMismatchPlaceInvalidated = false;
     }
 
-    // ---- asked for from outside
+    // ---- requested by other components
 
     /// <summary>After a teleport the route is planned as for a new destination.</summary>
     public bool Repath(RepathReason reason)
@@ -84,7 +84,7 @@ public sealed partial class RouteFollower
         return RepathReason.Deviation;
     }
 
-    /// <summary>Thirty metres on, and still no place on the route: whatever the tracker holds on to is no longer true.</summary>
+    /// <summary>The car has driven 30 metres without a new place on its route, so the tracker's intersection is outdated and is released.</summary>
     RepathReason ReleaseStaleIntersection(RepathReason reason)
     {
         _staleFailsafeArmed = true;
@@ -116,7 +116,7 @@ public sealed partial class RouteFollower
 
     void ResetRouteLocationStaleness() => (_routeLocationStaleTravelDistance, _hasObservedRouteLocation) = (0, false);
 
-    // ---- back onto the route that is there
+    // ---- back onto the existing route
 
     bool TryReanchorCurrentPose()
     {
@@ -132,7 +132,7 @@ public sealed partial class RouteFollower
         return true;
     }
 
-    // ---- a new search, when there is reason to hope
+    // ---- a new search, if it can succeed
 
     RepathReason ResolveOrdinaryRecoveryReason(RepathReason reason) =>
         reason == RepathReason.PlannedManeuverEliminated && (_tracker.IsReleasedBlocked || _pmeEpisodeSearchCount >= MostPmeSearches)
@@ -184,7 +184,7 @@ public sealed partial class RouteFollower
         if (isUnlocalized) NavLog.UnlocalizedRepathSeedRecorded(_recoveryAttempt);
     }
 
-    /// <summary>The car is on another road than the tracker remembers: that place is worth nothing.</summary>
+    /// <summary>If the car is on a different road than the tracker remembers, the remembered place is discarded.</summary>
     void InvalidatePlaceWhenOrdinarySeedBandDiffers(RepathReason reason, in NavSnapResult seed)
     {
         int seedBand = GetDirectedRoadBandId(seed.location.edgeId), band = GetDirectedRoadBandId(_tracker.location.edgeId);
@@ -249,7 +249,7 @@ public sealed partial class RouteFollower
         return new(isRecovered, ranSearch, retryPolicy, seed, rejectedByNearTap);
     }
 
-    /// <summary>No way leads through the other maneuvers: give the intersection up and search as anywhere else.</summary>
+    /// <summary>No route leads through the other maneuvers: releases the intersection and searches as anywhere else.</summary>
     bool TryBeginOrdinaryPmeRecovery(out RecoveryStartSource source)
     {
         source = RecoveryStartSource.EndpointFallback;
@@ -346,7 +346,7 @@ public sealed partial class RouteFollower
         return isBack;
     }
 
-    /// <summary>The destination's place on the network stays, unless the car really drives on a road that leads to another one of its candidates.</summary>
+    /// <summary>Keeps the destination's place on the network, unless the car is on a road that leads to another one of its candidates.</summary>
     void FollowEndOfNewRoute(RepathReason reason, RecoveryStartSource startSource, in NavSnapResult installed, NavSnapResult[] ends, int endCount)
     {
         var endpoint = FindDestinationEndpoint(_route, ends, endCount);
@@ -387,7 +387,7 @@ public sealed partial class RouteFollower
         _pmeEpisodeSearchCount = 0;
     }
 
-    /// <summary>The same way; only its start may have moved on with the car.</summary>
+    /// <summary>True if both lead the same way. Only the start may have moved along with the car.</summary>
     public static bool RoutesAreSemanticallyEqual(NavRoute current, NavRoute candidate)
     {
         if (current.stepCount != candidate.stepCount) return false;
@@ -400,7 +400,7 @@ public sealed partial class RouteFollower
         return true;
     }
 
-    /// <summary>To a destination close by no car is sent round half the island.</summary>
+    /// <summary>False for a long detour to a destination that is close by.</summary>
     bool IsHonestNearTapRemain(float remain) => !_hasDestination || remain <= MathF.Max(MostDetour * TapHorizontalDistance(), LeastNearTapLimit);
 
     float TapHorizontalDistance() => RouteTracker.HorizontalDistance(_worldPosition, DestinationWorldPosition);

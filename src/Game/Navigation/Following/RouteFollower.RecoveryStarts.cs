@@ -2,7 +2,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// where a new search may start, and which starts are believed
+// where a new search may start, and which starts are plausible
 public sealed partial class RouteFollower
 {
     bool TryResolveRepathStarts(RepathReason reason, out RecoveryStartSource source)
@@ -48,7 +48,7 @@ public sealed partial class RouteFollower
             && (!RouteTracker.IsEndpointClampSnap(_network, start) || isPlainRoad && IsInCorridorLongitudinalOverhangRecoveryStart(start));
     }
 
-    /// <summary>A start exactly at an edge's end would lead nowhere.</summary>
+    /// <summary>Moves a start away from an edge's end, from where no route could continue.</summary>
     NavSnapResult BiasRecoveryStartBeforeEdgeEnd(in NavSnapResult start)
     {
         float length = _network.edges[start.location.edgeId].length;
@@ -56,7 +56,7 @@ public sealed partial class RouteFollower
             : MeasurePose(start.location with { s = MathF.Max(length - RecoveryStartEndBiasMeters, 0) });
     }
 
-    // ---- what is believed
+    // ---- plausible starts
 
     bool IsPhysicalRecoveryStart(in NavSnapResult snap)
     {
@@ -65,11 +65,11 @@ public sealed partial class RouteFollower
         return NavQuery.IsPhysicalRoadBandEdge(edge) || (edge.flags & NavEdgeFlags.Stitch) != 0;
     }
 
-    /// <summary>The car stands on the road there.</summary>
+    /// <summary>The car is on the road there.</summary>
     bool IsSafeOnRouteRecoveryStart(in NavSnapResult snap) =>
         snap.laterallyInsideCorridor && RouteTracker.LongitudinalOverhang(snap, _worldPosition) <= _network.corridorExitMargin;
 
-    /// <summary>It stands beside the road and has to get there first.</summary>
+    /// <summary>The car is beside the road and has to get there first.</summary>
     static bool IsTruthfulApproachRecoveryStart(in NavSnapResult snap) => !snap.laterallyInsideCorridor && snap.horizontalDistance > 0.001f;
 
     bool IsInCorridorLongitudinalOverhangRecoveryStart(in NavSnapResult snap) => snap.laterallyInsideCorridor && !IsSafeOnRouteRecoveryStart(snap);

@@ -48,7 +48,7 @@ public sealed partial class RouteFollower
         return true;
     }
 
-    /// <summary>Two lanes side by side: the line may stay on the one that it has.</summary>
+    /// <summary>True for lane paths that lie side by side: the line can then stay on its current one.</summary>
     bool AreRibbonConnectorsLaterallyAdjacent(int connectorA, int connectorB)
     {
         const float slack = 0.01f; // metres
@@ -101,7 +101,7 @@ public sealed partial class RouteFollower
         if (!_tracker.IsLatched || entry < 0 || entry >= _route.stepCount) return false;
         int connector = RibbonStickyConnectorIndex;
         if (connector < 0 || connector >= _network.intersectionConnectors.Length) return false;
-        ref readonly var first = ref _route.steps[entry]; // a route that is set or mended here begins in the middle of the path
+        ref readonly var first = ref _route.steps[entry]; // a route that was planned inside the intersection begins in the middle of the path
         RouteTracker.TryConnectorChainArclength(_network, connector, new(first.edgeId, first.enterS, 0, 0), out float start);
         float along = start + routeDistance - first.cumulativeDistance;
         if (along < start - NoLength || along > ConnectorChainLength(connector) + NoLength) return false;
@@ -111,7 +111,7 @@ public sealed partial class RouteFollower
         return true;
     }
 
-    // ---- a number that changes exactly when the line does
+    // ---- a key that changes exactly when the line does
 
     public long RibbonPathKey
     {
@@ -148,15 +148,15 @@ public sealed partial class RouteFollower
 
     static int QuantizeRibbonPathMetres(float metres) => Maths.RoundToInt(metres * 1000);
 
-    // ---- told by whoever draws the line
+    // ---- reported by the renderer of the line
 
     public void ReportRibbonBuildFailure(uint _) => _metrics.ribbonBuildFailures++;
     public void ReportRibbonMapMiss() => _metrics.ribbonMapMisses++;
     public void ReportRibbonLatticeClamp() => _metrics.ribbonLatticeClamped++;
 
-    // ---- for the hands that hold the lane
+    // ---- for the steering assist
 
-    /// <summary>The next intersection of the route, and the lane path that it takes there when that is certain.</summary>
+    /// <summary>The next intersection of the route, and the lane path that the route takes there if it is unambiguous.</summary>
     public FollowDestHint BuildFollowDestHint()
     {
         var hint = new FollowDestHint(_hasDestination, -1, -1, -1);

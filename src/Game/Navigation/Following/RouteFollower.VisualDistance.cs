@@ -3,14 +3,14 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// A line on the road must not jump when the route below it is replaced: what is drawn counts metres of its own, which run on over every change.
+// The line on the road must not jump when its route is replaced. It is therefore drawn by a separate distance that continues across every change.
 public sealed partial class RouteFollower
 {
-    float _visualRouteOrigin;                 // where the route's start lies in those metres
+    float _visualRouteOrigin;                 // visual distance of the route's start
     float _visualRouteSpeed;                  // metres per second
     float _lastVisualRouteDistance, _retainedVisualRouteDistance;
     bool _hasVisualRouteDistance;
-    bool _hasPublishedLocalizationFrame;      // the tracker has looked since the last change
+    bool _hasPublishedLocalizationFrame;      // the tracker has located the car since the last change
     long _visualAnchoredPathKey;
 
     public float VisualRouteSpeed => _visualRouteSpeed;
@@ -18,7 +18,7 @@ public sealed partial class RouteFollower
     public float VisualRouteEndDistance => _visualRouteOrigin + _route.totalDistance;
     public float RibbonRouteStartDistance => HasRoute ? _visualRouteOrigin - _route.steps[0].enterS : _visualRouteOrigin;
 
-    /// <summary>Where the car is.</summary>
+    /// <summary>The car's visual distance.</summary>
     public float VisualRouteDistance
     {
         get
@@ -36,7 +36,7 @@ public sealed partial class RouteFollower
         return step.cumulativeDistance + (_tracker.location.edgeId == step.edgeId ? _tracker.location.s - step.enterS : 0);
     }
 
-    /// <summary>Moves the route below the car, which keeps its distance.</summary>
+    /// <summary>Shifts the route so that the car keeps its visual distance.</summary>
     void SetVisualRouteOrigin(float visualDistance)
     {
         _hasPublishedLocalizationFrame = false;
@@ -70,7 +70,7 @@ public sealed partial class RouteFollower
         };
     }
 
-    /// <summary>The middle of the lane: a lane change is driven as a soft curve.</summary>
+    /// <summary>The centre of the lane; a lane change is a smooth curve.</summary>
     static float SampleLaneT(in NavRouteStep step, float s)
     {
         if (step.exitT == step.enterT || s <= step.lateralTransitionStartS) return step.enterT;

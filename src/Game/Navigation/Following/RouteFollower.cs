@@ -4,8 +4,8 @@ using Kestrava.Game.Navigation.Tracking;
 namespace Kestrava.Game.Navigation.Following;
 
 /// <summary>
-/// Gives one car its way to a destination and keeps it right while the car drives: plans it, follows it, mends it after wrong turns. Everything is
-/// in metres of the world; after construction nothing allocates.
+/// Manages one car's route to a destination: plans it, tracks the car on it, and repairs it after wrong turns. All positions are in world space, in metres;
+/// nothing is allocated after construction.
 /// </summary>
 public sealed partial class RouteFollower
 {
@@ -30,7 +30,7 @@ public sealed partial class RouteFollower
     readonly EndpointCandidates _startCandidates, _destinationCandidates, _destinationResolutionScratch;
     RouteTracker _tracker = RouteTracker.CreateUnlatched();
 
-    // ---- where to
+    // ---- destination
     RoutePointQuery _destination;
     readonly NavSnapResult[] _frozenDestinationCandidate = new NavSnapResult[1]; // where the route ends on the network
     EdgeLocation _movingDestinationLocation = EdgeLocation.Invalid;
@@ -65,15 +65,15 @@ public sealed partial class RouteFollower
     public bool JustRepathed => _justRepathed;
     public Vector3 WorldPosition => _worldPosition;
 
-    /// <summary>Grows with every change of the route, so that one sees when to draw it anew.</summary>
+    /// <summary>Incremented with every change of the route, so that renderers know when to draw it again.</summary>
     public int Version => _version;
     public int RouteRevision => _version;
 
-    /// <summary>Where the player pointed, at the height of the road that was found there.</summary>
+    /// <summary>The point that the player chose, at the height of the road that was found there.</summary>
     public Vector3 DestinationWorldPosition =>
         new(_destination.x, _hasFrozenDestination ? _frozenDestinationCandidate[0].worldPosition.Y : _destination.y ?? 0, _destination.z);
 
-    /// <summary>A car has one; whoever walks turns as he likes.</summary>
+    /// <summary>A car has a heading; players on foot have none, because they can turn at any time.</summary>
     public bool HasHeading => _heading != default;
 
     public void SetPose(Vector3 worldPosition, Vector3 heading) => (_worldPosition, _heading, _hasPose) = (worldPosition, heading, true);
@@ -83,7 +83,7 @@ public sealed partial class RouteFollower
     public bool SetDestination(RoutePointQuery destination) =>
         _hasPose && SetDestination(RoutePointQuery.FromWorldPose(_worldPosition, _heading), destination);
 
-    /// <summary>False when no way leads there; a route that is there already then stays.</summary>
+    /// <summary>False if no route leads there; an existing route is then kept.</summary>
     public bool SetDestination(RoutePointQuery start, RoutePointQuery destination)
     {
         float visualDistance = VisualRouteDistance;

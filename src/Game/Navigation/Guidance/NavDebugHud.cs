@@ -60,7 +60,7 @@ public sealed class NavDebugHud : Component
     }
     static char Yes(bool value) => value ? 'y' : 'n';
 
-    /// <summary>Short enough for one line, however much an edge is.</summary>
+    /// <summary>Short enough for one line, even if an edge has many flags.</summary>
     static string Names(NavEdgeFlags flags) =>
         string.Join('|', flagNames.Where(flag => flags.HasFlag(flag.Flag)).Select(static flag => flag.Name).DefaultIfEmpty("None"));
 

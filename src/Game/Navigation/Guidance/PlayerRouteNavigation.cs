@@ -15,12 +15,12 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Game.Navigation.Guidance;
 
-/// <summary>Leads the local player: keeps the route of the car that he drives, and hands it to the line, the arrow and the hands on the wheel.</summary>
+/// <summary>Navigation for the local player: keeps the route of the car they drive, and passes it to the line, the arrow and the steering assist.</summary>
 [OnlyOne(Second.TakesOver)]
 public sealed class PlayerRouteNavigation : Component
 {
-    const int EndpointCandidateCapacity = 16; // at a junction its many short paths come first, and both directions of the road must still fit
-    const float Stroll = 30; // metres on foot after which the way is looked for anew
+    const int EndpointCandidateCapacity = 16; // at a junction its many short paths are nearest, and both directions of the road must still fit
+    const float Stroll = 30; // metres on foot after which the route is planned again
 
     public NavRoadLineRenderer? _ribbon;
     public GuidanceArrowRenderer? _arrow;
@@ -36,7 +36,7 @@ public sealed class PlayerRouteNavigation : Component
 
     public static PlayerRouteNavigation? Instance => Only<PlayerRouteNavigation>.Living;
 
-    /// <summary>None during an event, which shows its own way: the player's waits until it is over.</summary>
+    /// <summary>Null during an event, which shows its own course. The player's route continues afterwards.</summary>
     public RouteFollower? Follower => IsInEvent ? null : _follower;
     public NavStatus Status => _status;
     public int RouteVersion => _follower?.Version ?? -1;
@@ -48,7 +48,7 @@ public sealed class PlayerRouteNavigation : Component
     internal static bool IsInEvent => EventStateController.Instance?.HasActiveSession == true;
     bool HasAgent => _agentVehicle != null;
 
-    /// <summary>Metres to the destination: to the road and along it, or straight on for whoever walks.</summary>
+    /// <summary>Metres to the destination: to the road and along it, or in a straight line for players on foot.</summary>
     public float RemainingDistance => _follower is null ? 0
         : FindWalker() is { } place ? RouteTracker.HorizontalDistance(place, _follower.DestinationWorldPosition) : _follower.RemainingDistance + _follower.WayToRoad;
 
@@ -61,7 +61,7 @@ public sealed class PlayerRouteNavigation : Component
     public bool UpdateMovingDestination(RoutePointQuery destination) => Ask(destination, static (follower, query) => follower.UpdateMovingDestination(query));
     public bool UpdateMovingDestination(Vector3 trueWorldPosition) => UpdateMovingDestination(RoutePointQuery.FromWorldPosition(trueWorldPosition));
 
-    /// <summary>A point of the scene, as a map has it: its height means nothing.</summary>
+    /// <summary>A point in scene space, as a map provides it. Its height is ignored.</summary>
     public bool SetDestinationFromLocalXZ(Vector3 localPosition)
     {
         var world = WorldOriginManager.WorldFromLocal(localPosition);
@@ -121,7 +121,7 @@ public sealed class PlayerRouteNavigation : Component
         if (!HasAgent) return;
         if (_rests)
         {
-            TakePose(); // whoever holds the lane needs no route, but asks where the car is
+            TakePose(); // the steering assist needs no route, but the current pose of the car
             return;
         }
         var velocity = _agentRigidbody != null ? _agentRigidbody.Velocity : Vector3.Zero;
@@ -130,7 +130,7 @@ public sealed class PlayerRouteNavigation : Component
         if (_ribbon != null) _ribbon.OnRouteProgress(_follower.VisualRouteDistance, _follower.VisualRouteSpeed, _follower.Version);
     }
 
-    /// <summary>His way begins where he is, and not at the car that he has left, nor in its direction.</summary>
+    /// <summary>On foot, the route begins where the player is, not at the car they left, and in any direction.</summary>
     void LeadWalker(Vector3 place)
     {
         if (_follower!.HasRoute && _follower.HasReachedDestination(place)) Clear();

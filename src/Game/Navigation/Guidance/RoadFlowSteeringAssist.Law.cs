@@ -4,14 +4,14 @@ using Kestrava.Game.Navigation.RoadFollowing;
 
 namespace Kestrava.Game.Navigation.Guidance;
 
-/// <summary>Who has the wheel instead of the assist, the strongest first.</summary>
+/// <summary>What controls the steering instead of the assist. <see cref="RoadFlowSteeringAssist.ClassifyConsumer"/> decides the priority.</summary>
 public enum RoadSteerConsumer : byte { None, Driver, Speed, Handbrake, Airborne, Drift, Occupancy, Reverse }
 
-/// <summary>One step of steering and how it came about. Angles in degrees, to the right positive; targets are shares of the widest steering angle.</summary>
+/// <summary>One steering step and the values behind it. Angles in degrees, positive to the right; targets are shares of the widest steering angle.</summary>
 public record struct RoadSteerCommand(RoadSteerConsumer consumer, NavRoadFollowTickPath path, float headingErrorDegrees, float lateralError, float lookAheadL,
     float pathYawDegrees, float stanleyDelta, float speedFactor, float rawTarget, float assistCappedTarget, float applied, bool assistCapped);
 
-/// <summary>What the next step needs of the last one.</summary>
+/// <summary>What the next step needs to know about the last one.</summary>
 public record struct RoadSteerHistory
 {
     public float lastE;      // metres beside the line
@@ -60,7 +60,7 @@ public sealed partial class RoadFlowSteeringAssist
         };
     }
 
-    /// <summary>One step: towards the target while the assist has the wheel, else softly back to nothing.</summary>
+    /// <summary>One step: towards the target while the assist is active, otherwise smoothly back to 0.</summary>
     public static RoadSteerCommand ApplySteerFrame(ref RoadSteerHistory history, NavRoadFollowTickPath path, bool gateOpen, RoadSteerConsumer consumer,
         bool occupyOk, int edgeId, sbyte travelSign, Vector3 carForward, Vector3 occupiedTangent, float desiredT, float occupiedT, float speed, float dt,
         float pathYawDegrees)

@@ -8,12 +8,12 @@ using Kestrava.Game.Navigation.RoadFollowing;
 
 namespace Kestrava.Game.Navigation.Guidance;
 
-/// <summary>How long the car has been kept on its road.</summary>
+/// <summary>Statistics: how long the assist has kept the car on its road.</summary>
 public readonly record struct AssistDriveMetrics(int occupiedEdgeId, float heldT, int travelSign, int chosen, float secondsFollowing, float secondsZero);
 
 /// <summary>
-/// Keeps the local player's car in its lane while he holds the wheel loosely. It gives way to him at once, and in everything that is more than driving along:
-/// handbrake, drifts, jumps, reversing, walking pace.
+/// Keeps the local player's car in its lane while they hardly steer. It gives way as soon as they do, and whenever the car is not simply driving along:
+/// with the handbrake, in drifts and jumps, in reverse and at walking pace.
 /// </summary>
 public sealed partial class RoadFlowSteeringAssist : Component
 {
@@ -120,13 +120,13 @@ public sealed partial class RoadFlowSteeringAssist : Component
     }
 
     /// <summary>
-    /// Across an intersection the path below the car can be one that turns off: always when it is that of oncoming cars, and in an event only the course
-    /// knows the way. There the driver steers alone.
+    /// Inside an intersection, the lane path under the car may be one that turns off: always if it belongs to oncoming traffic, and also in an event, whose
+    /// course is not known here. The driver then steers alone.
     /// </summary>
     bool MayTurnOff(NavNetwork network) =>
         (network.edges[_follow.occupied.edgeId].flags & NavEdgeFlags.Internal) != 0 && (_follow.lastAcceptedTravelSign < 0 || PlayerRouteNavigation.IsInEvent);
 
-    /// <summary>Another road, another way to find it, or another hand on the wheel.</summary>
+    /// <summary>Logs when the road, the way it was found or the control over the steering has changed.</summary>
     void LogNews(in NavRoadFollowTickResult tick, float speed)
     {
         if (_follow.debugHoldQuality is { valid: true, emit: true }) NavLog.FollowQuality(_follow.debugHoldQuality);
@@ -139,7 +139,7 @@ public sealed partial class RoadFlowSteeringAssist : Component
         NavLog.FollowSteer(CurrentCommand);
     }
 
-    /// <summary>A route that the car is not on yet says nothing about the next turn.</summary>
+    /// <summary>A route that the car has not reached yet says nothing about the next turn.</summary>
     public static FollowDestHint PrepareDestHint(RouteFollower follower)
     {
         var hint = follower.BuildFollowDestHint();

@@ -2,13 +2,13 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
-/// <summary>What the route wants at its next intersection; −1 for nothing in particular.</summary>
+/// <summary>What the route plans at its next intersection; −1 where it has no particular plan.</summary>
 public readonly record struct FollowDestHint(bool hasDestination, int nextIntersectionId, int plannedConnectorIndex, int plannedEntryEdgeId);
 
-/// <summary>What to hold on to: weight 1 while the car follows a road.</summary>
+/// <summary>The line to hold. The weight is 1 while the car follows a road.</summary>
 public readonly record struct NavRoadFollowTickResult(float weight, float desiredT, Vector3 occupiedTangent);
 
-/// <summary>How a tick found its road: kept it, went on to the next, kept it without following it (F2), took another, or lost it.</summary>
+/// <summary>How a tick found its road: kept it, moved on to the next, kept it without following it (F2), found another one, or lost it.</summary>
 public enum NavRoadFollowTickPath : byte { None, Keep, Step, F2, Acquire, Invalidate }
 
 public enum FollowStepBranch : byte { None, FlowContinuation, UniqueEntry, Chosen, UniqueContainingConnector, DeadEndTurn }
@@ -22,7 +22,7 @@ public enum FollowStepGate : byte
 
 public enum FollowHoldQualityReason : byte { None, ProjectMiss, FailedKeep, HoldDeviation }
 
-/// <summary>How the last attempt to go on to the next edge went; for developers.</summary>
+/// <summary>The last attempt to move on to the next edge; for developers.</summary>
 public record struct FollowStepDecision
 {
     public bool evaluated, succeeded, hasCandidateProjection, allowChosenStep;

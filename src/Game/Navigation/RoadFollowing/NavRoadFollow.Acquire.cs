@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
-// which of the roads below the car it drives on
+// chooses the road on which the car drives from those below it
 public static partial class NavRoadFollow
 {
     const NavEdgeFlags Kinds = NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit | NavEdgeFlags.Internal;
@@ -32,7 +32,7 @@ public static partial class NavRoadFollow
         Array.Copy(state.gatherScratch, index + 1, state.gatherScratch, index, count - index);
     }
 
-    /// <summary>Paths across an intersection count only when the car is at that intersection.</summary>
+    /// <summary>Paths across an intersection only count if the car is at that intersection.</summary>
     static void DropForeignInternals(in Traveller car, ref NavRoadFollowState state, ref int count)
     {
         bool wasInternal = state.occupied.IsValid && Is(car, state.occupied.edgeId, NavEdgeFlags.Internal);
@@ -82,7 +82,7 @@ public static partial class NavRoadFollow
         }
     }
 
-    /// <summary>From a road that ends at no intersection the car cannot have got into one.</summary>
+    /// <summary>If the car's road does not end at an intersection, the car cannot be inside one.</summary>
     static void DropIntersectionsWithoutEntry(in Traveller car, ref NavRoadFollowState state, ref int count)
     {
         if (!state.occupied.IsValid || !Is(car, state.occupied.edgeId, NavEdgeFlags.Road)) return;
@@ -172,7 +172,7 @@ public static partial class NavRoadFollow
 
     static bool Is(in Traveller car, int edge, NavEdgeFlags any) => (car.Network.edges[edge].flags & any) != 0;
 
-    /// <summary>The edge by which the car came into its intersection, or will come into the next one; −1 when that is open.</summary>
+    /// <summary>The edge through which the car entered its intersection, or will enter the next one; −1 if that is not certain.</summary>
     static int TravelEntry(in Traveller car, in NavRoadFollowState state)
     {
         var place = state.occupied;

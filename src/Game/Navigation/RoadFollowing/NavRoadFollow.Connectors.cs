@@ -2,7 +2,7 @@ using Kestrava.Game.Navigation.Tracking;
 
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
-// questions to the network: what leads on from a node, and which lane path uses an edge
+// queries to the network: which edges continue from a node, and which lane path uses an edge
 public static partial class NavRoadFollow
 {
     const int LongestWalk = 32; // nodes
@@ -55,7 +55,7 @@ public static partial class NavRoadFollow
         return found;
     }
 
-    /// <summary>Where the car's direction of travel leads.</summary>
+    /// <summary>The node to which the car's direction of travel leads.</summary>
     static int TravelNode(NavNetwork network, EdgeLocation place, sbyte travelSign) =>
         !place.IsValid ? -1 : travelSign < 0 ? network.edges[place.edgeId].fromNode : network.edges[place.edgeId].toNode;
 
@@ -154,7 +154,7 @@ public static partial class NavRoadFollow
         return false;
     }
 
-    /// <summary>Along the only road that leads on; −1 at its end.</summary>
+    /// <summary>The next node along the only road that continues; −1 if there is none.</summary>
     static int NextNode(NavNetwork network, int node, sbyte travelSign)
     {
         int flow = travelSign < 0 ? UniqueIncomingFlowContinuation(network, node) : UniqueOutgoing(network, node, NavEdgeFlags.FlowContinuation);
@@ -172,7 +172,7 @@ public static partial class NavRoadFollow
         return length;
     }
 
-    // ---- the car has taken another way than the route's
+    // ---- the car has taken another path than the route's
 
     static bool IsDestinationCorridorAbandoned(in Traveller car, EdgeLocation place, int connector)
     {
@@ -184,7 +184,7 @@ public static partial class NavRoadFollow
             && CompetingPrivateBeatsDestination(car, place, connector, maneuver);
     }
 
-    /// <summary>On pavement that several ways share, the next edge of another one lies nearer.</summary>
+    /// <summary>True if, on an edge that several maneuvers share, the next edge of another maneuver is nearer.</summary>
     static bool CompetingPrivateBeatsDestination(in Traveller car, EdgeLocation place, int connector, int maneuver)
     {
         int own = ChosenNextEdge(car.Network, place.edgeId, connector);

@@ -15,7 +15,7 @@ public static partial class NavRoadFollow
     static bool IsOnNetwork(NavNetwork? network, EdgeLocation place) =>
         network is { IsUsable: true } && place.IsValid && place.edgeId < network.edges.Length;
 
-    /// <summary>The bend within so many metres; near the edge's end within what is left of it.</summary>
+    /// <summary>The bend within this many metres, or up to the end of the edge if that is nearer.</summary>
     public static float OccupiedEdgePathYawDegrees(NavNetwork? network, EdgeLocation occupied, sbyte travelSign, float lookAheadMeters, Vector3 occupiedTangent)
     {
         if (!IsOnNetwork(network, occupied) || lookAheadMeters <= 0) return 0;
@@ -31,7 +31,7 @@ public static partial class NavRoadFollow
 
     static float PreviewDistance(float speed) => MathF.Max(PreviewSeconds * MathF.Abs(speed), LeastPreview);
 
-    /// <summary>Where the road leads in two seconds, also across the intersection; zero when nobody knows.</summary>
+    /// <summary>The direction of the road in two seconds, also across the intersection; zero if it is unknown.</summary>
     public static Vector3 PreviewTangent(NavNetwork? network, EdgeLocation occupied, sbyte travelSign, float speed, int chosen)
     {
         if (!IsOnNetwork(network, occupied)) return default;

@@ -43,7 +43,7 @@ public static partial class NavRoadFollow
         state.chosen = ScoreWithoutDestination(car.Network, mouth, ingress, state, isAbandoned ? car.Network.intersectionConnectors[planned].maneuverId : -1);
     }
 
-    /// <summary>A chosen way is given up where the car may not choose.</summary>
+    /// <summary>True if the chosen path is one of several maneuvers while automatic turns are switched off.</summary>
     static bool IsForbiddenTurn(NavNetwork network, int chosen)
     {
         if (EnableAutoIntersectionTurns || !IsConnector(network, chosen)) return false;
@@ -94,7 +94,7 @@ public static partial class NavRoadFollow
         return !disagree ? found : isPlannedThere ? car.Hint.nextIntersectionId : -1;
     }
 
-    /// <summary>More than one way is still open.</summary>
+    /// <summary>True while more than one maneuver is still possible.</summary>
     static bool IsOnSharedPavement(NavNetwork network, EdgeLocation place, int mouth)
     {
         var owners = network.Connections.ConnectorsOn(place.edgeId);

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
-// on to the next edge, where it is certain which one that is
+// moves on to the next edge if there is no doubt which one that is
 public static partial class NavRoadFollow
 {
     static bool TryStep(in Traveller car, ref NavRoadFollowState state, in NavSnapResult current, bool allowChosenStep)
@@ -108,7 +108,7 @@ public static partial class NavRoadFollow
         (step.candidate, step.hasCandidateProjection) = (snap ?? default, snap != null);
     }
 
-    /// <summary>The same line in the world, measured from the next edge.</summary>
+    /// <summary>The offset from the next edge that continues the same line in the world.</summary>
     static float CarryOver(NavNetwork network, float heldT, int from, int next, sbyte travelSign)
     {
         bool isForward = travelSign >= 0;

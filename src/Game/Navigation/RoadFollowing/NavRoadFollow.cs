@@ -5,8 +5,8 @@ using Kestrava.Game.Navigation.Tracking;
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
 /// <summary>
-/// Knows on which road a car drives, which way, and beside which line it wants to stay, with or without a destination. It keeps its road as long as it can,
-/// goes on to the next where only one leads on, and looks around only when both fail.
+/// Finds out on which road a car drives, in which direction, and which line it should hold, with or without a destination. It keeps the current road as
+/// long as it can, moves on to the next one if there is only one, and searches nearby roads only if both fail.
 /// </summary>
 public static partial class NavRoadFollow
 {
@@ -16,7 +16,7 @@ public static partial class NavRoadFollow
     const float WideHalf = 1.5f, EdgeDistance = 0.75f; // metres; on wide roads the car keeps away from the edges
     const float LeastFlatSquared = 1e-6f;
 
-    /// <summary>Whether the car takes turns by itself where a road offers several.</summary>
+    /// <summary>Whether the car turns by itself where several turns are possible.</summary>
     public static bool EnableAutoIntersectionTurns { get; set; }
 
     public static NavRoadFollowTickResult Tick(NavNetwork? network, Vector3 pose, Vector3 heading, float maximumHeightDifference, ref NavRoadFollowState state,
@@ -39,7 +39,7 @@ public static partial class NavRoadFollow
         return follows && state.occupied.IsValid ? new(1, DesiredT(network, ref state), NavQuery.SampleTangent(network, state.occupied)) : default;
     }
 
-    /// <summary>Who asks, and from where.</summary>
+    /// <summary>The car for which a tick runs, with its pose.</summary>
     readonly record struct Traveller(NavNetwork Network, Vector3 Pose, Vector3 Heading, float MaximumHeightDifference, FollowDestHint Hint)
     {
         public bool TryProject(int edge, out NavSnapResult snap) =>
@@ -120,7 +120,7 @@ public static partial class NavRoadFollow
             && Vector3.Dot(worldPosition - snap.worldPosition, snap.tangent * Factor(travelSign)) > 0;
     }
 
-    /// <summary>The car stands beside the very end of a short piece at an intersection: that says nothing.</summary>
+    /// <summary>The car is only beside the end of a short stub at an intersection, which does not mean that it drives there.</summary>
     static bool IsEndpointClampLeftoverStub(NavNetwork network, in NavSnapResult snap) =>
         RouteTracker.IsEndpointClampSnap(network, snap) && snap.horizontalDistance > network.corridorExitMargin
         && (network.edges[snap.location.edgeId].flags & (NavEdgeFlags.Entry | NavEdgeFlags.Exit)) != 0;
@@ -149,11 +149,11 @@ public static partial class NavRoadFollow
         (state.occupied, state.lastAcceptedTravelSign, state.debugTickPath) = (EdgeLocation.Invalid, 0, NavRoadFollowTickPath.Invalidate);
     }
 
-    // ---- beside which line
+    // ---- the line to hold
 
     public static bool IsDriverSteering(float driverInput, float deadZone) => MathF.Abs(driverInput) > deadZone;
 
-    /// <summary>Where the driver lets go of the wheel, the car stays.</summary>
+    /// <summary>When the driver stops steering, the car holds its current line.</summary>
     public static void CaptureHeldTOnRelease(ref NavRoadFollowState state, bool wasSteering, bool isSteering)
     {
         if (wasSteering && !isSteering && state.occupied.IsValid) (state.heldT, state.heldTCaptured) = (state.occupied.t, true);

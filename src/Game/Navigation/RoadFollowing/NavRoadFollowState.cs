@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Navigation.RoadFollowing;
 
-/// <summary>What one car knows of the road that it follows.</summary>
+/// <summary>The state of one car that follows a road.</summary>
 public record struct NavRoadFollowState
 {
     internal const int ScratchLength = 32;

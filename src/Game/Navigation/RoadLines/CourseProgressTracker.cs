@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>Tells a course's line where the car is on it. Positions and speeds are the scene's.</summary>
+/// <summary>Tracks the car on the course of an event, for the course's line. Positions and speeds are in scene space.</summary>
 public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Transform courseTransform)
 {
     const int SearchReach = 8;      // segments on either side of the last one
@@ -17,7 +17,7 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
     float _smoothedSpeed;
     float? _lastVisualDistance;
 
-    /// <summary>True in the moment in which the car strays from the course.</summary>
+    /// <summary>True in the frame in which the car leaves the course.</summary>
     public bool Track(Vector3 worldPosition, Vector3 worldVelocity)
     {
         var points = _course.Points;
@@ -45,7 +45,7 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
     {
         int last = points.Length - (_course.IsClosed ? 1 : 2), from = Math.Max(_segmentHint - SearchReach, 0), to = Math.Min(last, _segmentHint + SearchReach);
         int best = FindClosestSegment(position, points, from, to);
-        // many a grid lies behind the course's first hairpin
+        // many grids lie behind the course's first hairpin, far from its first segments
         bool isElsewhere = _lastVisualDistance is null && Vector3.DistanceSquared(position, points[best].position) > Beside * Beside;
         if (best == from || best == to || isElsewhere) best = FindClosestSegment(position, points, 0, last);
         return _segmentHint = best;
@@ -70,7 +70,7 @@ public sealed class CourseProgressTracker(CourseRoadLineRenderer renderer, Trans
         return squared > LeastSegmentSquared ? Math.Clamp(Vector3.Dot(position - a, b - a) / squared, 0, 1) : 0;
     }
 
-    /// <summary>Across the start line the distance runs on, lap after lap.</summary>
+    /// <summary>Continues the distance across the start line, lap after lap.</summary>
     public static float UnwrapClosedDistance(float candidate, float previous, float length) =>
         candidate - MathF.Round((candidate - previous) / length) * length;
 }

@@ -23,7 +23,7 @@ public sealed class CourseRoadLineRenderer : Component
     public RoadLineCourseAsset CourseAsset => _courseAsset;
     public float MaximumCourseDistance => _maximumCourseDistance;
 
-    /// <summary>Of the event that the player drives now.</summary>
+    /// <summary>The course of the event that the player currently drives.</summary>
     public static CourseRoadLineRenderer? Driven { get; private set; }
 
     static CourseRoadLineRenderer() => Statics.ResetWith(static () => Driven = null);

@@ -6,10 +6,10 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>An arrow that stands ahead of the car on its way, or where the way begins.</summary>
+/// <summary>An arrow on the route ahead of the car, or at the place where the route begins.</summary>
 public sealed class GuidanceArrowRenderer : Component
 {
-    const float NearestApproach = 6; // metres; nearer it would stand inside the car
+    const float NearestApproach = 6; // metres; closer to the car it would be inside it
 
     [Needed] public Transform _arrow = null!;
     public float _lookaheadMeters = 20;

@@ -4,13 +4,13 @@ using Kestrava.Engine.Numbers;
 namespace Kestrava.Game.Navigation.RoadLines;
 
 /// <summary>
-/// A place of the drawn line. The route counts metres along its lanes; the line counts its own, straight from probe to probe, so that its pattern never slips.
+/// A point of the drawn line. Route metres run along the lanes; ribbon metres run straight from probe to probe, so that the line's pattern never slips.
 /// </summary>
 public record struct NavRibbonProbe(float routeMetres, float ribbonMetres, Vector3 worldPosition, Vector3 surfaceUp);
 
 public enum NavRibbonBuildFailure : byte { None, InvalidInput, FocusSampleFailed, InsufficientProbes, UnderCoveredWindow }
 
-/// <summary>Cuts the stretch around the car out of the route: many probes first, then even steps along them.</summary>
+/// <summary>Samples the part of the route around the car: first many probes, then evenly spaced points along them.</summary>
 public static class NavRibbonWindowBuilder
 {
     public const float SampleSpacing = 2, RouteProbeSpacing = 0.5f; // metres
@@ -18,13 +18,13 @@ public static class NavRibbonWindowBuilder
     public const int MaxProbeCount = 768, MaxLatticeCount = 64, MaxCoveragePasses = 8;
     public const float Epsilon = 1e-4f, DuplicateWorldEpsilon = 1e-4f;
 
-    /// <summary>The route at so many metres; false where there is none.</summary>
+    /// <summary>Samples the route at this distance; false if there is no route there.</summary>
     public delegate bool SampleRoute(float routeMetres, out NavSnapResult sample);
 
     public static int GetRebuildWindowIndex(float ribbonFocus, float rebuildDistanceMeters) =>
         Maths.FloorToInt(ribbonFocus / MathF.Max(rebuildDistanceMeters, Epsilon));
 
-    /// <summary>Gives the number of knots; none on a failure.</summary>
+    /// <summary>Returns the number of points; 0 on failure.</summary>
     public static int Build(SampleRoute? sample, float routeFocus, float ribbonFocus, float ribbonRouteStart, float visualRouteEnd, float tailMeters,
         float visibleEndMeters, float rebuildBufferMeters, NavRibbonProbe[]? probes, out int probeCount, NavRibbonProbe[]? lattice, out bool latticeClamped,
         out NavRibbonBuildFailure failure)

@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>The way to the destination as a line on the road ahead. It gives way to the line of an event.</summary>
+/// <summary>Draws the route to the destination as a line on the road ahead. It disappears during an event, which has a line of its own.</summary>
 public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
 {
     public const float RebuildDistanceMeters = 12;
@@ -124,7 +124,7 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
         if (isOld && !isSuppressed) Rebuild(metres, focus, metresPerSecond, key, window);
     }
 
-    /// <summary>While a new way is looked for, the old line stays where it is.</summary>
+    /// <summary>While a new route is searched, the old line stays where it is.</summary>
     void StandStill(long key, float metres, float focus)
     {
         if (!_hasMesh)
@@ -192,7 +192,7 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
         return count;
     }
 
-    /// <summary>The old line stays, and the same stretch isn't tried again.</summary>
+    /// <summary>Keeps the old line, and does not try the same section again.</summary>
     void MarkRebuildFailed(long key, int window, NavRibbonBuildFailure failure)
     {
         if (_failedRebuild != (key, window))

@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>The line of an event's course, kept small: 21 bytes a point.</summary>
+/// <summary>The line of an event's course, stored with only 21 bytes per point.</summary>
 public sealed class RoadLineCourseAsset
 {
     public const int BytesPerPoint = 21;
@@ -87,7 +87,7 @@ public sealed class RoadLineCourseAsset
     const float MaxSimplifiedSegmentLength = 16; // metres
     const float OtherWarning = 0.08f;
 
-    /// <summary>Makes a course of positions along a road, and thins it out where it is straight.</summary>
+    /// <summary>Creates a course from positions along a road, with fewer points where it is straight.</summary>
     public static RoadLineCourseAsset FromRoad(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed)
     {
         var (points, length) = PointsAlong(road, isClosed, 2);
@@ -102,7 +102,7 @@ public sealed class RoadLineCourseAsset
         return course;
     }
 
-    /// <param name="maxAngleError">degrees that a left out point may hide; none: every point stays</param>
+    /// <param name="maxAngleError">points are left out where the direction changes by fewer degrees; null keeps every point</param>
     public static (RoadLinePoint[] Points, float Length) PointsAlong(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed, float? maxAngleError)
     {
         var points = new RoadLinePoint[road.Length];
@@ -135,7 +135,7 @@ public sealed class RoadLineCourseAsset
         return kept;
     }
 
-    // ---- kept with the course
+    // ---- saved with the course
 
     public void Write(BinaryWriter file)
     {

@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>One line's own look: where the car is along it, how much of it shows, and how strongly.</summary>
+/// <summary>The material of one line: where the car is on it, which part of it is visible, and its opacity.</summary>
 public sealed class RoadLineMaterial
 {
     static readonly PropertyId FocusId = "_Focus", FadeId = "_Fade", WindowId = "_Window", TilesPerMetreId = "_TilesPerMetre";
@@ -28,11 +28,11 @@ public sealed class RoadLineMaterial
 
     public Material Instance { get; }
 
-    /// <summary>Metres of the line that are kept behind the car, and shown before it.</summary>
+    /// <summary>Metres of the line that are kept behind the car, and shown ahead of it.</summary>
     public float TailMeters => MathF.Max(0, -_window.X);
     public float VisibleEndMeters => _window.Z;
 
-    /// <summary>To be called every frame: a fade goes on with it, too. True when there was something to change.</summary>
+    /// <summary>Call this every frame, because it also continues a fade. True if there was something to change.</summary>
     public bool TrySetFocusAnchor(float metres, float metresPerSecond, float tolerance, float speedTolerance)
     {
         TickFade();

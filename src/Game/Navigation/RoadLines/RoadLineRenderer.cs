@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>Draws a line on the road. Its mesh changes when its owner says so; in between only the car moves along it.</summary>
+/// <summary>Draws a line on the road. Its owner decides when the mesh changes; in between only the car's position on it changes.</summary>
 public sealed class RoadLineRenderer : Component
 {
     const float FocusTolerance = 0.1f, SpeedTolerance = 0.25f; // metres, metres per second
@@ -40,7 +40,7 @@ public sealed class RoadLineRenderer : Component
         int used = RoadLineMeshBuilder.Build(points, count, RoadLineMeshBuilder.DefaultWidth, _surfaceOffset, _mesh.Vertices, out var bounds);
         _meshRenderer.IsEnabled = used >= 2;
         if (used < 2) return;
-        _mesh.Vertices.AsSpan(2 * used).Fill(_mesh.Vertices[2 * used - 1]); // what is left over shrinks to nothing
+        _mesh.Vertices.AsSpan(2 * used).Fill(_mesh.Vertices[2 * used - 1]); // the unused triangles get no size
         (_mesh.BoundsMin, _mesh.BoundsMax) = (bounds.Min, bounds.Max);
         _mesh.Touch();
     }

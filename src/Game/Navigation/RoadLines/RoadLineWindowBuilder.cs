@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.RoadLines;
 
-/// <summary>Cuts the stretch around the car out of a long line, in even steps that don't move with it.</summary>
+/// <summary>Samples the part of a long line around the car, in even steps that do not move with the car.</summary>
 public static class RoadLineWindowBuilder
 {
     public const float SampleSpacing = 2; // metres
@@ -30,7 +30,7 @@ public static class RoadLineWindowBuilder
         destination[count++] = Sample(source, isClosed, length, distance);
     }
 
-    /// <summary>On a closed line the distance may go round more than once, and is kept as it was asked for.</summary>
+    /// <summary>On a closed line the distance may be longer than one lap, and is returned unchanged.</summary>
     public static RoadLinePoint Sample(RoadLinePoint[] source, bool isClosed, float length, float absoluteDistance)
     {
         float distance = isClosed ? Maths.Repeat(absoluteDistance, length) : absoluteDistance;

@@ -19,7 +19,7 @@ public record struct LocalizationFrame
     public readonly bool IsEndpointClamp => isEndpointClamp;
 }
 
-/// <summary>How one measured place lies to its corridor.</summary>
+/// <summary>Where one measured place is relative to its corridor.</summary>
 public readonly record struct RouteProbe(int edgeId, float s, int segmentHint, float tRaw, float distance, float pastBand, bool insideCorridor,
     bool laterallyInside, bool wasClamped, bool isEndpointClamp)
 {

@@ -7,7 +7,7 @@ public enum RepathReason
     None, MissingRoute, Deviation, AllManeuversEliminated, ReverseReset, PlannedManeuverEliminated, Teleport, MovingDestinationLost, TailEditFailed,
 }
 
-/// <summary>How things stand with a route, and why it has to be planned anew.</summary>
+/// <summary>The status of a route, and the reason if it must be planned again.</summary>
 public readonly record struct NavStatus(RouteTrackerStatus Value, RepathReason Reason = RepathReason.None)
 {
     public bool IsActive => Value != RouteTrackerStatus.Inactive;

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-/// <summary>A place on the route's roads. Unlike a measured one it never lies beside its corridor.</summary>
+/// <summary>A place on the route's roads. Unlike a measured place, it is never outside its corridor.</summary>
 public record struct RouteLocation(int edgeId, float s, float t, int segmentHint)
 {
     public static readonly RouteLocation Invalid = EdgeLocation.Invalid;

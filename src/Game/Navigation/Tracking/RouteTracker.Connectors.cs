@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// On which lane path through the intersection does the car drive? The last answer stays until there is a better one.
+// Finds the lane path on which the car drives through an intersection. The last result is kept until there is a better one.
 public partial struct RouteTracker
 {
     // ---- a connector and its edges
@@ -65,7 +65,7 @@ public partial struct RouteTracker
         return 1;
     }
 
-    /// <summary>Where the connector's lane lies in the band of its road.</summary>
+    /// <summary>The offset of the connector's lane on its road.</summary>
     public static float GetConnectorLaneCenterOffset(NavNetwork network, int connectorIndex)
     {
         var connector = network.intersectionConnectors[connectorIndex];
@@ -81,7 +81,7 @@ public partial struct RouteTracker
 
     static bool IsWithin(Vector2 interval, float t, float margin) => t >= interval.X - margin && t <= interval.Y + margin;
 
-    /// <summary>The nearest values also tell of connectors that the car is not on.</summary>
+    /// <summary>The nearest values are also set by connectors that the car is not on.</summary>
     public static bool TryInsideConnector(NavNetwork network, int connectorIndex, in NavIntersectionManeuver maneuver, bool useMembershipIntervals,
         Vector3 worldPosition, float maximumHeightDifference, float margin, ref float nearestDistance, ref float nearestLateral,
         ref int nearestOutsideConnector, out RouteLocation occupiedLocation)
@@ -144,7 +144,7 @@ public partial struct RouteTracker
 
     // ---- the last connector that the car was found on: the leftover
 
-    /// <summary>The connector below the car's place, the planned maneuver's first, and every maneuver that shares it.</summary>
+    /// <summary>The connector at the car's place, preferably the planned maneuver's, and all maneuvers that share it.</summary>
     public readonly bool TryGetTrackedConnector(NavNetwork network, in NavIntersectionIngress ingress, out int connectorIndex, out uint maneuverMask)
     {
         (connectorIndex, maneuverMask) = (-1, 0);
@@ -165,7 +165,7 @@ public partial struct RouteTracker
         || network.intersectionConnectors[occupiedConnectorIndex].maneuverId
             - network.intersectionIngresses[ingressIndex].firstManeuver == plannedManeuverIndex;
 
-    /// <summary>A car that took another way keeps it, until it stands before the intersection again.</summary>
+    /// <summary>If the car took another path than planned, that one is kept until the car is back at the entry of the intersection.</summary>
     public readonly bool CanWriteTrackedLeftover(NavNetwork network)
     {
         if (occupiedConnectorIndex < 0 || LeftoverManeuverIsPlanned(network)) return true;
@@ -215,7 +215,7 @@ public partial struct RouteTracker
         return isFound;
     }
 
-    /// <summary>A car that is on its route again is not on another way through the intersection.</summary>
+    /// <summary>A car that is on its route again cannot be on another path through the intersection.</summary>
     public void TryRestoreCompetingInternalLeftoverOnMiss(NavNetwork network, NavRoute route, bool hasRouteProjection)
     {
         const NavEdgeFlags outer = NavEdgeFlags.Road | NavEdgeFlags.Entry | NavEdgeFlags.Exit;

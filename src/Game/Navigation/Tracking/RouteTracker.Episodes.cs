@@ -2,8 +2,8 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// The planned maneuver can no longer be taken (PME). The tracker stays latched while a way through one of the others is planned, and does not
-// latch on to the same maneuver again where that failed.
+// PME means "planned maneuver eliminated": the car can no longer take it. The tracker stays latched while a route through one of the other maneuvers is
+// planned. If that fails, it does not latch on to the same maneuver again.
 public partial struct RouteTracker
 {
     public PmeEpisodeState episodeState;
@@ -25,9 +25,9 @@ public partial struct RouteTracker
         (_lastLatchPresenceWorldPosition, _unconfirmedLatchTravelDistance) = (lastWorldPosition, 0);
     }
 
-    // ---- letting go
+    // ---- releasing the intersection
 
-    /// <summary>The car is on a road again, or has not been seen on any way through the intersection for a while.</summary>
+    /// <summary>Releases it if the car is on a road again, or has not been found on any path through the intersection for a while.</summary>
     public bool ReleasePmeLatchWithoutConfirmedOccupancy(NavNetwork network, Vector3 worldPosition, Vector3 heading, float maximumHeightDifference,
         float corridorExitMargin, float maximumUnconfirmedTravel)
     {
@@ -58,7 +58,7 @@ public partial struct RouteTracker
         var ingress = network.intersectionIngresses[ingressIndex];
         float earliest = EarliestDivergence(network, ingress);
         if (!TryGetOccupiedConnectorArclength(network, out float driven)) return false;
-        if (driven < earliest) return true; // before the ways part
+        if (driven < earliest) return true; // before the paths separate
 
         if (!TryFindOccupiedConnector(network, ingress, worldPosition, maximumHeightDifference, corridorExitMargin, out int connector, out var place,
                 occupiedConnectorIndex)) return false;
@@ -81,7 +81,7 @@ public partial struct RouteTracker
         MarkOffRoute();
     }
 
-    /// <summary>Gives this maneuver up until the car has been elsewhere.</summary>
+    /// <summary>Releases the maneuver and blocks it until the car has left the intersection.</summary>
     public void ReleasePmeBlocked()
     {
         if (!IsLatched && !IsPmeActive) return;
@@ -101,7 +101,7 @@ public partial struct RouteTracker
         if (IsReleasedBlocked) ClearPmeEpisode();
     }
 
-    // ---- another way through the same intersection
+    // ---- another path through the same intersection
 
     public readonly bool TryGetSurvivingOccupiedConnectorLocation(NavNetwork network, out RouteLocation connectorLocation)
     {
@@ -121,7 +121,7 @@ public partial struct RouteTracker
         return maneuver >= 0 && (survivorMask >> maneuver & 1) != 0;
     }
 
-    /// <summary>What the car can no longer do stays impossible, whatever the new route says.</summary>
+    /// <summary>Maneuvers that are no longer possible stay impossible, whatever the new route says.</summary>
     public void OnRouteReplaced(NavNetwork network, NavRoute route, int seedEdgeId)
     {
         if (!IsLatched) return;
@@ -145,7 +145,7 @@ public partial struct RouteTracker
         PublishFrame(network, route, asApproach ? LocalizationKind.Approach : LocalizationKind.RouteStep, start, corridorExitMargin);
     }
 
-    // ---- was the maneuver given up too early? These edges and roads belong to it alone
+    // ---- was the maneuver eliminated too early? These edges and roads belong only to it
 
     public static int CollectPrivateElimWatchEdges(
         NavNetwork network, in NavIntersectionIngress ingress, int elimLocalManeuver, int[]? destination, int destinationCapacity)

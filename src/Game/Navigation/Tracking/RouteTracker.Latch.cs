@@ -2,14 +2,14 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// Inside an intersection: which of its ways can the car still take? Each road into it has up to 32 maneuvers, kept as bits.
+// Inside an intersection: keeps track of the maneuvers that the car can still take. Each road into it has up to 32 maneuvers, stored as bits.
 public partial struct RouteTracker
 {
     public int intersectionId;             // −1 on the open road
-    public int ingressIndex;               // by which road the car came
+    public int ingressIndex;               // the road by which the car entered
     public int routeEntryStep;
     public uint survivorMask;              // the maneuvers that are still possible
-    public int plannedManeuverIndex;       // the route's one; −1 when it singles out none
+    public int plannedManeuverIndex;       // the route's maneuver; −1 if it is ambiguous
     public int occupiedConnectorIndex;     // the lane path that the car was last found on
     public RouteLocation occupiedConnectorLocation;
     int _latchedIngressBandId;
@@ -30,7 +30,7 @@ public partial struct RouteTracker
         frame.occupiedConnectorIndex = -1;
     }
 
-    /// <summary>The intersection lies behind the car; a maneuver that was refused for good stays refused.</summary>
+    /// <summary>The car has left the intersection. A blocked maneuver stays blocked.</summary>
     void EndLatch()
     {
         ClearIntersection();
@@ -65,7 +65,7 @@ public partial struct RouteTracker
         }
     }
 
-    /// <summary>The car stands inside an intersection already. Paths shared by two roads say nothing about where it came from.</summary>
+    /// <summary>For a car that is already inside an intersection. A path that two roads share does not tell where the car came from.</summary>
     public void TryReconstructIntersectionLatch(NavNetwork network, NavRoute route)
     {
         int here = IntersectionOf(network, location), found = -1, from = -1;
@@ -108,7 +108,7 @@ public partial struct RouteTracker
     public readonly int FindPlannedManeuver(NavNetwork network, NavRoute route, int entryStep) =>
         IsLatched && HasIngress(network) ? FindPlannedManeuverForIngress(network, route, intersectionId, ingressIndex, entryStep) : -1;
 
-    /// <summary>The first edge of the route that only one maneuver uses tells which one it is.</summary>
+    /// <summary>The first edge of the route that only one maneuver uses identifies the maneuver.</summary>
     public static int FindPlannedManeuverForIngress(NavNetwork network, NavRoute route, int latchedIntersectionId, int latchedIngressIndex, int entryStep)
     {
         if (latchedIntersectionId < 0 || latchedIngressIndex < 0) return -1;
@@ -149,7 +149,7 @@ public partial struct RouteTracker
         return NavStatus.Following;
     }
 
-    /// <summary>Metres from the intersection's start to where the first two ways part.</summary>
+    /// <summary>Metres from the intersection's start to the point where the first two paths separate.</summary>
     static float EarliestDivergence(NavNetwork network, in NavIntersectionIngress ingress)
     {
         float earliest = float.PositiveInfinity;
@@ -170,14 +170,14 @@ public partial struct RouteTracker
         }
         if (Has(network, location.ToEdgeLocation(), NavEdgeFlags.RoundaboutLoop))
         {
-            survivorMask = FullMask(ingress); // once more round
+            survivorMask = FullMask(ingress); // the car goes round once more
             return NavStatus.Following;
         }
         ReleasePmeOpen();
         return NavStatus.Repath(RepathReason.AllManeuversEliminated);
     }
 
-    /// <summary>Tells developers which ways the last frame has closed, or that the car drives on another one than planned.</summary>
+    /// <summary>Logs which maneuvers the last frame has eliminated, or that the car is on another one than planned.</summary>
     /// <param name="after">this tracker, one update later</param>
     readonly void LogIntent(NavNetwork network, in RouteTracker after, Vector3 velocity, float maximumHeightDifference, float margin)
     {

@@ -3,19 +3,19 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// How the tracker lets go of an intersection: the car drives out as planned, by another lane, by another way, or leaves the roads for a while.
+// How the tracker releases an intersection: the car leaves as planned, on another lane, by another road, or drives off the roads for a while.
 public partial struct RouteTracker
 {
     bool _pendingEgressCommit;
     RouteLocation _pendingEgressLocation;
 
-    // the last refusal to leave, and the last look at the connectors; both only explain
+    // the last refusal to release, and the last state of the connectors; both only for the log
     int _lastLatchedWorldLeaveEdge, _lastLatchedWorldLeaveBand;
     string? _lastLatchedWorldLeaveRefuse;
     LatchedEgressOccSnapshot _lastLatchedEgressOcc;
     bool _hasLastLatchedEgressOcc;
 
-    /// <summary>Who thought to be where just before the car left. Connectors, maneuvers and edges by index, −1 for none.</summary>
+    /// <summary>For the log: the state just before the car left. Connectors, maneuvers and edges by index, −1 for none.</summary>
     public readonly record struct LatchedEgressOccSnapshot(int leftover, int leftoverMan, int leftoverRoad, int plannedMan, int plannedIndex,
         bool insideLeftover, int foundWithoutPrefer, int locationEdge, int nextRouteEdge);
 
@@ -39,7 +39,7 @@ public partial struct RouteTracker
 
     // ---- latched, and found on the route or on its way there
 
-    /// <summary>No connector lies below the car: perhaps it has left the intersection. True when that is decided.</summary>
+    /// <summary>If there is no connector under the car, it may have left the intersection. True if the status is decided.</summary>
     bool HasLeftConnectors(NavNetwork network, NavRoute route, Vector3 worldPosition, Vector3 velocity, in NavSnapResult routeExplanation,
         float maximumHeightDifference, float corridorExitMargin, out NavStatus status)
     {
@@ -156,7 +156,7 @@ public partial struct RouteTracker
         return refusal is null;
     }
 
-    /// <summary>Keeps the last word about leaving, for whoever wants to know why the tracker holds on.</summary>
+    /// <summary>Logs whether the intersection is released, and every new reason why not.</summary>
     void MaybeLogLatchedWorldLeave(NavNetwork network, in NavSnapResult worldSnap, in NavSnapResult routeExplanation, bool accepted, string refuse)
     {
         int edge = worldSnap.location.edgeId, band = network.edges[edge].directedRoadBandId;
@@ -173,7 +173,7 @@ public partial struct RouteTracker
     public readonly bool IsPastExitStub(NavNetwork network) =>
         Has(network, location.ToEdgeLocation(), NavEdgeFlags.Exit) && location.s >= network.edges[location.edgeId].length / 2;
 
-    /// <summary>The road is one that the car may still leave by.</summary>
+    /// <summary>True for a road by which the car can still leave.</summary>
     public readonly bool IsLatchedEgressBand(NavNetwork network, int worldBand)
     {
         if (!HasIngress(network) || worldBand <= 0) return false;
@@ -236,7 +236,7 @@ public partial struct RouteTracker
         return isAsPlanned ? NavStatus.Following : NavStatus.Repath(RepathReason.TailEditFailed);
     }
 
-    /// <summary>The car took another lane path of the planned maneuver: the route follows it.</summary>
+    /// <summary>If the car took another lane path of the planned maneuver, the route is changed to that path.</summary>
     public bool CommitOccupiedConnectorAtEgress(NavNetwork network, NavRoute route, RouteLocation egressLocation, out string result)
     {
         result = "following";
@@ -286,7 +286,7 @@ public partial struct RouteTracker
     public static int GetSharedConnectorPrefix(NavNetwork network, in NavIntersectionConnector a, in NavIntersectionConnector b) =>
         EdgesOf(network, a).CommonPrefixLength(EdgesOf(network, b));
 
-    // ---- for whoever wants to know why
+    // ---- for the log
 
     void CaptureLastLatchedEgressOcc(NavNetwork network, NavRoute route, Vector3 worldPosition, float maximumHeightDifference, float margin)
     {

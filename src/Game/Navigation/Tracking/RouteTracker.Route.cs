@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// where places lie on the route, and what others read of them
+// places on the route, and the result that each frame publishes
 public partial struct RouteTracker
 {
     // ---- questions about one measured place
@@ -10,7 +10,7 @@ public partial struct RouteTracker
     public static bool IsInsideCorridor(in NavSnapResult projection, float margin) =>
         projection.location.t >= projection.corridor.X - margin && projection.location.t <= projection.corridor.Y + margin;
 
-    /// <summary>The car lies beyond an end of the edge, not beside it.</summary>
+    /// <summary>True if the car is beyond an end of the edge, not beside it.</summary>
     public static bool IsEndpointClampSnap(NavNetwork network, in NavSnapResult snap)
     {
         var place = snap.location;
@@ -46,7 +46,7 @@ public partial struct RouteTracker
         return location.edgeId == step.edgeId ? RouteMetres(route, index, location.s) : step.cumulativeDistance;
     }
 
-    // ---- what a frame tells
+    // ---- the result of a frame
 
     void PublishFrame(NavNetwork network, NavRoute route, LocalizationKind kind, in NavSnapResult snap, float corridorExitMargin)
     {
@@ -73,7 +73,7 @@ public partial struct RouteTracker
         _lastPublishedRoadS = Math.Clamp(place.s, 0, network.edges[place.edgeId].length);
     }
 
-    // ---- back onto the route that is already there
+    // ---- back onto the existing route
 
     public bool TryProjectOntoRetainedRoute(NavNetwork network, NavRoute? route, Vector3 worldPosition, float maximumHeightDifference,
         float completionTolerance, float offRouteEvidenceMeters, out int stepIndex, out NavSnapResult projection)
@@ -111,7 +111,7 @@ public partial struct RouteTracker
         MarkOffRoute();
     }
 
-    // ---- small things
+    // ---- helpers
 
     public static int LowestSetBit(uint mask) => mask == 0 ? 0 : BitOperations.TrailingZeroCount(mask);
 

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// The car can only be near where it was: a window of route metres, which grows while the car is not found, decides which steps are looked at.
+// The car must be near its last place. Only the route steps within a window around that are searched; it grows while the car is not found.
 public partial struct RouteTracker
 {
     const float InteriorTieEpsilon = 0.001f;
@@ -60,7 +60,7 @@ public partial struct RouteTracker
         return tangent.LengthSquared() > LeastTangentSquared ? Vector3.Dot(tangent, worldPosition - lastWorldPosition) : 0;
     }
 
-    /// <summary>The car was not found: next time look further.</summary>
+    /// <summary>Called when the car was not found, to search further next time.</summary>
     void WidenNextWindow(in MetricWindow window, float offRouteEvidenceMeters)
     {
         if (isApproachingRoute || !location.IsValid) return;
@@ -108,7 +108,7 @@ public partial struct RouteTracker
         return metres + InteriorTieEpsilon >= window.center - window.backward - slack && metres - InteriorTieEpsilon <= window.center + window.forward;
     }
 
-    /// <summary>Another road, not on the route, lies clearly nearer and runs the way the car drives.</summary>
+    /// <summary>True if another road, which is not on the route, is clearly nearer and leads in the car's direction.</summary>
     public static bool WorldSnapBeatsRouteExplanation(NavNetwork network, NavRoute route, Vector3 worldPosition, Vector3 velocity,
         in NavSnapResult routeExplanation, float maximumHeightDifference, out NavSnapResult worldSnap)
     {
@@ -121,7 +121,7 @@ public partial struct RouteTracker
         return band <= 0 || band != network.edges[own].directedRoadBandId;
     }
 
-    // ---- the middle of the window
+    // ---- the centre of the window
 
     public void PlantWindowCentreFromPlace()
     {
@@ -137,7 +137,7 @@ public partial struct RouteTracker
         (_signedTravelForward, _reverseTravelObserved) = (0, 0);
     }
 
-    /// <summary>After a change of the route the old middle may lie on another road.</summary>
+    /// <summary>After a change of the route, the old centre may be on another road.</summary>
     void GuardWindowCentre(NavRoute route)
     {
         if (_windowCentreValid && (_windowCentreStep >= route.stepCount || route.steps[_windowCentreStep].edgeId != _windowCentreEdgeId))

@@ -7,8 +7,8 @@ namespace Kestrava.Game.Navigation.Tracking;
 public enum RouteAssociationState { OnRoute, Suspect, OffRoute }
 
 /// <summary>
-/// Finds the car on its route, frame by frame, and tells when it has left it. On open road it compares roads; inside an intersection it
-/// latches on to that and compares the ways through it. A value that its owner keeps in a field: a copy would track a car of its own.
+/// Locates the car on its route in every frame, and reports when it has left it. On open road it compares roads; inside an intersection it latches
+/// on to that and compares the paths through it. This is a mutable struct, which its owner must keep in a field: a copy would be updated separately.
 /// </summary>
 [StructLayout(LayoutKind.Auto)]
 public partial struct RouteTracker
@@ -155,7 +155,7 @@ public partial struct RouteTracker
         (associationState, suspectTravelDistance) = (RouteAssociationState.OnRoute, 0);
     }
 
-    /// <summary>The car has its place on the route: does it turn back, does it enter or leave an intersection, has it arrived?</summary>
+    /// <summary>The car's place on the route is known: checks whether it turns back, enters or leaves an intersection, or has arrived.</summary>
     NavStatus FollowPlace(NavNetwork network, NavRoute route, Vector3 worldPosition, Vector3 velocity, int previousStep, bool isInside,
         float maximumHeightDifference, float completionTolerance, float corridorExitMargin)
     {
@@ -193,7 +193,7 @@ public partial struct RouteTracker
         return hasArrived ? new(RouteTrackerStatus.RouteCompleted) : NavStatus.Following;
     }
 
-    /// <summary>Every metre without an explanation makes it likelier that the car has left its route.</summary>
+    /// <summary>With every metre without an explanation, it is more likely that the car has left its route.</summary>
     NavStatus AccumulateOffRouteEvidence(Vector3 worldPosition, float offRouteEvidenceMeters)
     {
         associationState = RouteAssociationState.Suspect;
@@ -208,7 +208,7 @@ public partial struct RouteTracker
 
     // ---- turned back
 
-    /// <summary>The car drives against the road on which it was last seen.</summary>
+    /// <summary>True if the car drives against the direction of the road on which it was found last.</summary>
     readonly bool IsUnlatchedOpposingBandReverse(NavNetwork network, in NavSnapResult routeExplanation, in NavSnapResult worldSnap, Vector3 velocity,
         out float headingDelta)
     {
@@ -219,12 +219,12 @@ public partial struct RouteTracker
         if (tangent.LengthSquared() <= LeastTangentSquared) return false;
         headingDelta = Maths.Angle(velocity, tangent);
         bool isReverse = headingDelta >= UnlatchedReverseHeadingDegrees;
-        if (isReverse || associationState == RouteAssociationState.OnRoute) // not for every metre of a car that goes another way
+        if (isReverse || associationState == RouteAssociationState.OnRoute) // not for every metre of a car that drives elsewhere
             NavLog.UnlatchedReverseCheck(_lastPublishedRoadEdgeId, headingDelta, isReverse, routeExplanation.location.edgeId);
         return isReverse;
     }
 
-    /// <summary>Back inside an intersection every way through it is open again.</summary>
+    /// <summary>If the car reverses inside an intersection, all maneuvers are possible again.</summary>
     NavStatus ApplyReverseReset(NavNetwork network, NavRoute route, Vector3 worldPosition, float maximumHeightDifference, float corridorExitMargin)
     {
         survivorMask = FullMask(network.intersectionIngresses[ingressIndex]);
