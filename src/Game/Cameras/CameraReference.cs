@@ -11,7 +11,7 @@ public sealed class CameraReference : Component
     public float fieldOfView = 60, minFOV = 30, maxFOV = 90;
     public Vector2 horizontalLookLimits = new(-80, 80), verticalLookLimits = new(-30, 30);
 
-    /// <summary>Inside the car: the car shows its interior.</summary>
+    /// <summary>The view is inside the car, which then shows its interior.</summary>
     public bool isInterior;
     /// <summary>The view is from the head of the character in the car, not from this object.</summary>
     public bool useLocalCharacterAnchor;

@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras;
 
-/// <summary>Where the camera is, in the scene, and how wide it sees (vertical degrees).</summary>
+/// <summary>The camera's position and rotation in the scene, and its vertical field of view in degrees.</summary>
 public struct CameraState(Vector3 position, Quaternion rotation, float fov)
 {
     public Vector3 position = position;

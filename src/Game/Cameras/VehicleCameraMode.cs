@@ -14,7 +14,7 @@ namespace Kestrava.Game.Cameras;
 /// </summary>
 public sealed partial class VehicleCameraMode : Component, ICameraMode, IWorldShiftListener
 {
-    // ---- where it stands: metres and degrees
+    // ---- position and angle, in metres and degrees
     public float distance = 6;              // behind the car
     public float height = 1.69f;            // above it
     public float lookHeight = 1.14f;        // of the point that it looks at

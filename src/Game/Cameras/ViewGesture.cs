@@ -60,7 +60,7 @@ struct ViewGesture()
         return isDouble;
     }
 
-    /// <summary>By how many pixels two fingers parted since the last step; 0 when the pinch only begins.</summary>
+    /// <summary>By how many pixels the distance between two fingers has changed since the last step; 0 when the pinch begins.</summary>
     public float Pinch(in Touch a, in Touch b)
     {
         float distance = Vector2.Distance(a.Position, b.Position);

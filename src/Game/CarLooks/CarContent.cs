@@ -4,7 +4,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The baked cars and parts. Each file is read once and shared; it may be asked for on any thread.</summary>
+/// <summary>The baked cars and parts. Each file is read once and shared, and can be requested on any thread.</summary>
 public static class CarContent
 {
     static readonly Shelf<string, CarModel> cars = new(static id => CarFile.LoadCar(PathOf(id)));

@@ -38,7 +38,7 @@ public sealed partial class CarPaintManager : Component
     Material? interior; // panels and leather in one
     Texture? overlay, windowOverlay;
 
-    /// <summary>The groups have their materials.</summary>
+    /// <summary>True once the groups have their materials.</summary>
     public bool propertiesInitialized { get; private set; }
     public event Action<CarPaintManager>? OnInitialized;
 

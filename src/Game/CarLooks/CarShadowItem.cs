@@ -30,7 +30,7 @@ public sealed class CarShadowItem
     /// <summary>Projects the mesh onto the ground. Rough ground raises it, so that no bump sticks out.</summary>
     /// <param name="cast">from the mesh to the world, aligned with the ground under the car</param>
     /// <param name="nonPlanarityDivider">metres off a plane at which it is lifted most</param>
-    /// <param name="blend">share of the way to the new height that it takes now</param>
+    /// <param name="blend">share of the remaining way to the new height that this call covers</param>
     public void Update(in Matrix4x4 cast, float minOffsetY, float maxOffsetY, int mask, float maxDistance, float nonPlanarityDivider, float blend)
     {
         if (cast != fallenFrom && !TryFall(cast, mask, maxDistance))

@@ -117,7 +117,7 @@ public static class DrivenCar
         return door.Add<CarDoor>(swing => (swing.Car, swing.Hinge) = (hub, hinge));
     }
 
-    /// <summary>Its object stands on the column; its forward axis points at the driver.</summary>
+    /// <summary>Its object is on the steering column, with the forward axis towards the driver.</summary>
     static void AddSteeringWheel(SceneObject body, CarManager hub, CarModel model, CarPaintManager paints)
     {
         if (model.FindPart(PartName.SteeringWheel) is null) return;

@@ -8,8 +8,8 @@ namespace Kestrava.Game.CarLooks;
 public enum PaintSheet { Left, Right, Front, Rear, Roof }
 
 /// <summary>
-/// How a drawing goes on from one sheet to another: its points on the texture are turned by half a turn (or not) and moved. On flanks, nose
-/// and tail it goes on up to a height, above which lies bonnet or boot. Metres.
+/// How a drawing continues from one sheet to another: its points on the texture are turned by 180 degrees (or not) and moved. On flanks, nose
+/// and tail it continues up to a height, above which is the bonnet or the boot. Metres.
 /// </summary>
 public readonly record struct PaintWay(PaintSheet From, PaintSheet To, bool Turned, Vector2 Step, float Top)
 {
@@ -27,7 +27,7 @@ public static class PaintSheets
     const float LeftRow = Side - 1.47f, RightRow = LeftRow - 1.47f; // the flanks fill two rows, the other sheets stand below
 
     /// <summary>
-    /// The middle of a sheet's lower edge: there lies the middle of the wheelbase, or of the car's width, at the height of the sill.
+    /// The centre of a sheet's lower edge. It stands for the middle of the wheelbase, or of the car's width, at the height of the sill.
     /// </summary>
     public static Vector2 Foot(PaintSheet sheet) => sheet switch
     {
@@ -47,7 +47,7 @@ public static class PaintSheets
         _ => (new(3.85f, 0), new(Side, RightRow)),
     };
 
-    /// <summary>The sheet on which a place of the texture lies.</summary>
+    /// <summary>The sheet that contains a point of the texture.</summary>
     public static PaintSheet At(Vector2 place) =>
         place.Y >= LeftRow ? PaintSheet.Left : place.Y >= RightRow ? PaintSheet.Right
         : place.X < 1.9f ? PaintSheet.Front : place.X < 3.85f ? PaintSheet.Rear : PaintSheet.Roof;

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.CarLooks;
 
-/// <summary>The parts of every car. Some cars lack some of them.</summary>
+/// <summary>Names of the parts of a car. Not every car has all of them.</summary>
 public static class PartName
 {
     // in the car's own file

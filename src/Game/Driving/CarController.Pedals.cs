@@ -113,7 +113,7 @@ public sealed partial class CarController
         rearAxle?.SetBrakeTorque(0);
     }
 
-    /// <summary>N·m, before it is shared between the axles.</summary>
+    /// <summary>The total brake torque in N·m, before it is split between the axles.</summary>
     float BrakeBasis()
     {
         float standing = MathF.Abs(forwardSpeed);

@@ -115,7 +115,7 @@ public sealed partial class CarController : Component
         IsHandbrakeActive = false;
     }
 
-    /// <summary>The driver got out: the car is left in gear, half braked, with a calm engine and without stop lights.</summary>
+    /// <summary>The driver got out: leaves the car in gear, half braked, idling, and without brake lights.</summary>
     public void LeaveVehicle()
     {
         raceStagingHold = steeringLocked = false; // these must not hold the next driver

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Driving;
 public sealed class CarDownforce : Component
 {
     const float SpeedOffset = 20; // m/s added to the speed, so that even a slow car has some downforce
-    const float PerFactor = 2 / 9f; // gained with each step of the car's downforce factor
+    const float PerFactor = 2 / 9f; // more downforce for each step of the car's downforce factor
     const float MostInWeights = 1.5f;
 
     [Needed] public CarManager carManager = null!;

@@ -91,7 +91,7 @@ public sealed partial class CarManager
     public void PerformSnapRecovery() => carRolloverRecovery.SnapRecoverNow();
     public void CancelGradualStop() => gradualStopHandler.CancelGradualStop();
 
-    /// <summary>An empty car at rest is left in first gear, with a calm engine on the gauges.</summary>
+    /// <summary>Leaves an empty car at rest in first gear, with its gauges at idle.</summary>
     public void NormalizeDrivetrainForStoppedRelease()
     {
         if (!HasRuntimeStateAuthority) return;

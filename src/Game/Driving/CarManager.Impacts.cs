@@ -9,7 +9,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>What hits the car, and the sounds that every peer hears of it.</summary>
+/// <summary>Impacts on the car, and the sounds that every peer plays for them.</summary>
 public sealed partial class CarManager
 {
     public readonly record struct CarPropImpactEvent(Vector3 point, Vector3 normal, Vector3 relativeVelocity, float impactSpeed); // m/s
@@ -67,10 +67,10 @@ public sealed partial class CarManager
     [RemoteCall(Senders.StateAuthority, Receivers.All)]
     void Repair() => carDentDeformer.ResetDents();
 
-    /// <summary>On this peer alone, for the car in the menu.</summary>
+    /// <summary>Only on this peer, for the car in the menu.</summary>
     public void PlayExhaustPopLocal() => OnExhaustPop?.Invoke();
 
-    // ---- levels of the lasting sounds
+    // ---- volume of skidding and scraping
 
     public void SetAudioState(byte skidAmount, byte scrapeAmount)
     {

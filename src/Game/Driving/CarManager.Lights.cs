@@ -68,7 +68,7 @@ public sealed partial class CarManager
         return HasNetworkState && Headlight;
     }
 
-    /// <summary>The headlights go on at nightfall, and off in the morning, until the driver switches them himself.</summary>
+    /// <summary>The headlights go on at nightfall, and off in the morning, until the driver switches them.</summary>
     void LightUpAtNight()
     {
         bool isNight = NetworkTimeController.IsNight;
@@ -88,7 +88,7 @@ public sealed partial class CarManager
         return HasNetworkState && RearLight;
     }
 
-    /// <summary>False, with everything dark, before the car is in a room.</summary>
+    /// <summary>False, with all lights off, before the car has spawned in a room.</summary>
     public bool TryGetLightState(out bool left, out bool right, out bool hazard, out bool brake, out bool head, out bool rear, out bool ignition)
     {
         left = right = hazard = brake = head = rear = ignition = false;

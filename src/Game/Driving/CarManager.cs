@@ -98,7 +98,7 @@ public sealed partial class CarManager : NetworkedComponent
     // ---- shared by the car's components, not replicated
 
     public bool wheelsGrounded; // at least one driven wheel
-    public bool isLaunchCoupling; // a launch is held, or its clutch still closes
+    public bool isLaunchCoupling; // a launch is held, or its clutch is still closing
 
     // ---- guards
 

@@ -4,7 +4,7 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>How much a car's tyres can push, from its tyre level (1 is stock, 10 the best). The garage computes its figures with the same formulas.</summary>
+/// <summary>How much force a car's tyres can transfer, by its tyre level (1 is stock, 10 the best). The garage calculates with the same formulas.</summary>
 public sealed partial class CarValuesApplier : Component
 {
     public const float BaseLongitudinalStiffness = 3, BaseLongitudinalGrip = 1.2875f;

@@ -231,7 +231,7 @@ public static class NavLanePlanner
 
     public static int CountLanes(uint mask, int laneCount) => BitOperations.PopCount(KeepLanes(mask, laneCount));
 
-    /// <summary>The lane that stands at a rank among those of the mask, the rightmost first; 0 when there are not so many.</summary>
+    /// <summary>The lane with this rank among those of the mask, counted from the right; 0 if there are not enough.</summary>
     public static int LaneAtRank(uint mask, int laneCount, int rank)
     {
         mask = KeepLanes(mask, laneCount);

@@ -46,7 +46,7 @@ public static partial class NavLog
         return flags.ToString();
     }
 
-    /// <summary>Every step of the route that is left, and why the car was not found there.</summary>
+    /// <summary>Logs all remaining steps of the route, and why the car was not found on each.</summary>
     public static void SuspectEscalationAttribution(NavNetwork network, NavRoute route, EdgeLocation lastValidLocation, int routeStepIndex,
         float suspectTravelMeters, Vector3 worldPosition, Vector3 heading, float maximumHeightDifference, string associationRefuseReason)
     {

@@ -31,7 +31,7 @@ public static partial class NavQuery
         point.X >= bounds.center.X - bounds.extents.X && point.X <= bounds.center.X + bounds.extents.X
         && point.Y >= bounds.center.Z - bounds.extents.Z && point.Y <= bounds.center.Z + bounds.extents.Z;
 
-    /// <summary>Whether a polygon holds a point: a line from there to the right leaves it an odd number of times.</summary>
+    /// <summary>Whether a polygon contains a point: a line from the point to the right crosses its edges an odd number of times.</summary>
     public static bool ContainsPoint(Vector2[] vertices, int first, int count, Vector2 point)
     {
         bool isInside = false;

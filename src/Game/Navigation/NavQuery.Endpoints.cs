@@ -31,7 +31,7 @@ public static partial class NavQuery
 
     // ---- what lies around
 
-    /// <summary>The edges close by; without any, those of the coarse cells around; without any, the network's fallback.</summary>
+    /// <summary>Collects the edges close by; if there are none, those of the coarse cells around; if there are still none, the network's fallback.</summary>
     public static void GatherEndpointCandidates(NavNetwork network, Vector3 worldPosition, Vector3 heading, int maximumCoarseRings, NavSnapResult[] results,
         ref int count)
     {
@@ -206,7 +206,7 @@ public static partial class NavQuery
         return edgeId + int.MinValue;
     }
 
-    /// <summary>The one nearer to the middle of its lane, then the nearer one.</summary>
+    /// <summary>Prefers the candidate nearer to the centre of its lane, then the nearer one.</summary>
     public static bool IsBetterEndpointRepresentative(NavNetwork network, in NavSnapResult candidate, in NavSnapResult current)
     {
         float offset = GetLaneCenterOffset(network, candidate), currentOffset = GetLaneCenterOffset(network, current);

@@ -87,7 +87,7 @@ public static partial class NavQuery
         float verticalDelta = worldPosition.Y - centre.Y;
         if (MathF.Abs(verticalDelta) > maximumHeightDifference) return false;
 
-        // most segments lie too far away, wherever in their corridor the nearest point is
+        // most segments are too far away, no matter where in their corridor the nearest point is
         var corridor = Corridor(a, b, share);
         float atLeast = Vector2.Distance(Plan(worldPosition), Plan(centre)) - MathF.Max(MathF.Abs(corridor.X), MathF.Abs(corridor.Y));
         if (atLeast > 0 && atLeast * atLeast >= bestDistanceSquared) return false;

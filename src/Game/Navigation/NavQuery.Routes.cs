@@ -63,7 +63,7 @@ public static partial class NavQuery
         return speed > 0;
     }
 
-    /// <summary>The quicker one, or of two equally quick ones the one that lies nearer to the road.</summary>
+    /// <summary>Prefers the faster route, and if both take the same time, the one with the shorter way to the road.</summary>
     public static bool IsBetterCandidate(float objectiveSeconds, float accessSeconds, float bestObjectiveSeconds, float bestAccessSeconds) =>
         objectiveSeconds < bestObjectiveSeconds - SameTime
         || MathF.Abs(objectiveSeconds - bestObjectiveSeconds) <= SameTime && accessSeconds < bestAccessSeconds - SameTime;

@@ -48,7 +48,7 @@ public record struct NavSample(Vector3 worldPosition, float s, uint packedSurfac
     }
 }
 
-/// <summary>A lane that goes on in another edge; it ends at the join when the second lane is negative.</summary>
+/// <summary>A lane that continues on another edge; it ends at the join if the second lane is negative.</summary>
 public record struct NavLaneSuccessor(int fromEdgeId, int fromLaneIndex, int toEdgeId, int toLaneIndex);
 
 public record struct NavGridCell(long key, int firstSegment, int segmentCount);
@@ -59,7 +59,7 @@ public record struct NavIntersectionDescriptor(int firstIngress, int ingressCoun
 /// <param name="throughManeuverIndex">counted from the first maneuver; −1 when no way leads straight on</param>
 public record struct NavIntersectionIngress(int ingressPortId, int laneCount, int firstManeuver, int maneuverCount, int throughManeuverIndex);
 
-/// <summary>A way from one road to another.</summary>
+/// <summary>One way through an intersection, from one road to another.</summary>
 /// <param name="divergenceS">metres that it shares with the other ways from the same road</param>
 public record struct NavIntersectionManeuver(int firstConnector, int connectorCount, int egressPortId, float divergenceS,
     Vector2 membershipInterval0, Vector2 membershipInterval1)

@@ -19,7 +19,7 @@ namespace Kestrava.Game.Sounds;
 public sealed partial class CarSoundManager : Component
 {
     const float StartRatio = 0.02f, StopRatio = 0.005f;
-    const float SlowestRub = 0.5f; // m/s at which brakes are heard
+    const float SlowestRub = 0.5f; // m/s; brakes can be heard above this
 
     /// <summary>A looping sound. A ratio from 0 to 1 sets its volume and pitch between these limits.</summary>
     public class BaseLoopSettings

@@ -88,7 +88,7 @@ public static class CarSounds
         (hub.engineSoundManager, sounds.engineSoundManager) = (engine, engine);
     }
 
-    /// <summary>The engine alone, switched off.</summary>
+    /// <summary>Only the engine, switched off.</summary>
     public static SceneObject BuildEngine(string carId)
     {
         var engine = new SceneObject("engine sound");

@@ -74,7 +74,7 @@ public sealed class EngineSynthesiser : Component
         Source.Output = IsOwnCar ? OwnCarOutput : OtherCarOutput;
     }
 
-    /// <summary>0 when the listener stands before the bonnet, 1 behind the tail pipe; and how far off.</summary>
+    /// <summary>0 if the listener is in front of the bonnet, 1 behind the tail pipe; and the distance.</summary>
     (float Behind, float Metres) FindListener()
     {
         if (AudioListener.Ears is not { } ears) return (0.5f, 0);

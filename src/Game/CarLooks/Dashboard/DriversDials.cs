@@ -14,7 +14,7 @@ public static class DriversDials
     /// <summary>Prefixes of socket names; their z points away from the driver. The dial's highest number follows, or half the map's width in mm.</summary>
     public const string SpeedPlace = "speed ", EnginePlace = "revs ", PowerPlace = "power ", MapPlace = "map ";
     public const float MapShape = 1.775f; // width by height
-    public const float Reach = 140;       // degrees from the top to the first figure, and to the last
+    public const float Reach = 140;       // degrees from the top to the first number, and to the last
 
     public static readonly DialFace[] Speeds = [new(200, 3), new(260, 4), new(320, 5), new(400, 6)]; // km/h or mph
     public static readonly DialFace[] Engines = [new(8, 7), new(10, 8)];                             // thousand revolutions a minute

@@ -8,7 +8,7 @@ using Kestrava.Game.Foundation;
 
 namespace Kestrava.Game.CarLooks.Flags;
 
-/// <summary>The flag on a car's wing: it shows a picture and waves in the wind of the drive.</summary>
+/// <summary>The flag on a car's wing: it shows a picture and waves in the airflow of the moving car.</summary>
 public sealed class FlagItem : Component
 {
     const float Reach = 160; // metres; from further away it is only a dot

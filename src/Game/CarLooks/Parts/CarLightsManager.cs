@@ -16,7 +16,7 @@ public sealed class CarLightsManager : Component
     const float FlashTime = 0.9f; // s: two short flashes, then a pause
 
     [Needed] public CarManager carManager = null!;
-    public CarModel? model; // tells neon how large the car is
+    public CarModel? model; // for the size of the car, which neon needs
 
     PartSlot strobeSlot = null!, lightbarSlot = null!;
     public static readonly Vector4 Amber = new(1, 0.48f, 0.05f, 1);

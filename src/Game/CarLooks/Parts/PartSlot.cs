@@ -7,7 +7,7 @@ namespace Kestrava.Game.CarLooks.Parts;
 /// One place on a car that holds a part. The latest request wins, and the old part stays until the new one is loaded, so that there are never two parts or
 /// none.
 /// </summary>
-/// <param name="put">makes the part's objects where they belong</param>
+/// <param name="put">creates the part's objects at their places</param>
 /// <param name="takeOff">called for each of these objects before it is removed</param>
 public sealed class PartSlot(CarContentLoader loader, Func<CarPart, IEnumerable<SceneObject>> put, Action<SceneObject>? takeOff = null)
 {

@@ -147,7 +147,7 @@ public sealed partial class EngineOilSystem : EngineCondition
         else carValuesManager.MaybeAutoSaveOil();
     }
 
-    /// <summary>Only the driver may ask, and only for better oil.</summary>
+    /// <summary>Accepted only from the driver, and only for better oil.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSetOilCondition(byte oilCondition, bool saveImmediately, CallInfo call)
     {

@@ -24,7 +24,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
     [Needed] public CarManager carManager = null!;
     [Needed] public CarValuesManager carValuesManager = null!;
     [Needed] public CarPaintManager carPaintManager = null!;
-    public float minSpeedMps = 5, maxSpeedMps = 50; // m/s: nothing happens below, no faster than above
+    public float minSpeedMps = 5, maxSpeedMps = 50; // m/s: no dirt below the first, and no faster above the second
     public bool autoCleanEnabled, autoCleanOnlyOnAsphalt;
     public float cleanRatePerSecond = 0.05f; // of a fully dirty car
     public bool showInMenu = true;
@@ -86,7 +86,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
         Change(whole);
     }
 
-    /// <summary>Of a fully dirty car, per second; negative where it gets cleaner.</summary>
+    /// <summary>Change per second, as a share of a fully dirty car; negative while it gets cleaner.</summary>
     float RateOnPresentGround()
     {
         bool isOnAsphalt = false;
@@ -140,7 +140,7 @@ public sealed partial class GrimeAccumulation : NetworkedComponent
         Publish(amount);
     }
 
-    /// <summary>Only the driver may ask, and only for a cleaner car.</summary>
+    /// <summary>Accepted only from the driver, and only for a cleaner car.</summary>
     [RemoteCall(Senders.Anyone, Receivers.StateAuthority)]
     void RequestSetGrime01(byte grimeAmount, CallInfo call)
     {

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Driving.Dents;
 sealed class DeformableMeshState(MeshRenderer looks)
 {
     const float LeastMoveSquared = 1e-7f; // m²
-    const float ScrapedThrough = 0.1f;    // m of dent at which paint and lamps are gone
+    const float ScrapedThrough = 0.1f;    // m; dents this deep destroy paint and lamps
 
     readonly Mesh sourceMesh = looks.Mesh!;
     Mesh? runtimeMesh;

@@ -20,7 +20,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     public float minDriftSpeed = 5;
     public float physicsMinDriftSpeed = 7, physicsExitDriftSpeed = 3;
 
-    // ---- degrees between nose and travel
+    // ---- degrees between the car's heading and its direction of travel
     public float physicsEnterAngle = 10, physicsEnterAngleNoIntent = 16, physicsExitAngle = 5;
     public float blendFullSlideAngle = 22;
 
@@ -36,7 +36,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
     public float CurrentDriftDistance { get; private set; } // metres; stays readable until the next drift
     public event Action<bool>? OnDriftStateChanged;
 
-    // ---- what the physics goes by
+    // ---- used by the physics
 
     public bool PhysicsIsDrifting { get; private set; }
     public float PhysicsDriftBlend { get; private set; } // 0 to 1
@@ -66,7 +66,7 @@ public sealed partial class DriftDetector : Component, IWorldShiftListener
         TellDrift(false);
     }
 
-    // ---- the drift that is shown and paid
+    // ---- the drift that the player sees and earns from
 
     void UpdateGameplayDriftState(float forwardSpeed)
     {

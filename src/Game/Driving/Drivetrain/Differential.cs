@@ -75,7 +75,7 @@ public sealed class Differential
         return (MathF.Max(half + moved, least), MathF.Max(half - moved, least));
     }
 
-    /// <summary>−1 when the left wheel alone turns, 1 when the right one does.</summary>
+    /// <summary>−1 when only the left wheel turns, 1 when only the right one does.</summary>
     static float SpeedDifference(Wheel left, Wheel right)
     {
         float leftRpm = MathF.Abs(left.Rpm), rightRpm = MathF.Abs(right.Rpm);

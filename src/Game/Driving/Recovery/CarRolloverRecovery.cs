@@ -189,7 +189,7 @@ public sealed partial class CarRolloverRecovery : Component, IWorldShiftListener
         RecoverAndRest(insists);
     }
 
-    /// <summary>The car was just put down; it may rock for a moment.</summary>
+    /// <summary>Call this after placing a car: while it rocks for a moment, it does not count as stuck.</summary>
     public void NotifySpawnPlacementApplied()
     {
         ResetDetection();

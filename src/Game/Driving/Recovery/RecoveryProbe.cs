@@ -105,7 +105,7 @@ sealed class RecoveryProbe
         return false;
     }
 
-    /// <summary>Metres until something stands in the way.</summary>
+    /// <summary>Metres to the next obstacle in a direction.</summary>
     public float MeasureOpenSpace(Vector3 from, Vector3 direction)
     {
         var start = from + Vector3.UnitY * Math.Clamp(height / 2, 1.25f, 3);

@@ -4,7 +4,7 @@ using Kestrava.Engine.Objects;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
-/// <summary>A coarse map of the grounds of one piece of the world: a grid of cells over its x and z, each with an entry of a palette.</summary>
+/// <summary>A coarse map of the types of ground in one chunk of the world: a grid of cells over its x and z, each with an entry of a palette.</summary>
 public sealed class ChunkSurfaceResolver : Component
 {
     public Vector2 LocalMin { get; private set; }

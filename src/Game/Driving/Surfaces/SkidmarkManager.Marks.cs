@@ -117,7 +117,7 @@ public sealed partial class SkidmarkManager : IWorldShiftListener
 
     // ---- laying marks
 
-    /// <summary>One contact of one wheel, in the scene. What it leaves there depends on the ground.</summary>
+    /// <summary>Adds the mark for one contact of a wheel, in scene space. Its look depends on the ground.</summary>
     public void AddSkidmark(int emitterId, string groundTag, Vector3 position, Vector3 normal, float slipValue, float wheelLoadValue, float width)
     {
         if (!float.IsFinite(slipValue) || !float.IsFinite(wheelLoadValue) || !float.IsFinite(width) || width <= 0 || !IsFinite(position) || !IsFinite(normal))

@@ -25,7 +25,7 @@ public static class SurfaceTagResolver
 
     const float BeachHeight = 2; // metres above the sea up to which grass counts as sand, because it looks like sand there
 
-    /// <summary>Under a wheel, on every physics step.</summary>
+    /// <summary>For the ground under a wheel; called on every physics step.</summary>
     public static string ResolveTag(Wheel wheel, string fallbackTag) =>
         ResolveTag(wheel.HitCollider, (Surface)wheel.HitSurface, wheel.HitPoint, fallbackTag);
 

@@ -8,7 +8,7 @@ namespace Kestrava.Game.Driving.Surfaces;
 /// <summary>The water that a car throws up: a burst where it drives in, then a bow wave as long as it moves.</summary>
 public sealed class WaterSplash : Component
 {
-    const float Draught = 0.12f, Drowned = 1.5f; // m of water in which it splashes
+    const float Draught = 0.12f, Drowned = 1.5f; // m; there is no splash in shallower or deeper water
     const float SlowestSplash = 2;   // m/s
     const float BurstPerSpeed = 5, MostInBurst = 90; // drops on each side, for each m/s
     const float RatePerSpeed = 9;    // drops a second for each m/s

@@ -18,7 +18,7 @@ public sealed class CarSuspensionManager : Component
 
     [Needed] public CarManager carManager = null!;
     public bool enableLogging;
-    public bool suspensionLogging; // who applies a change, and how
+    public bool suspensionLogging; // logs how each change is applied
 
     readonly record struct WheelBaseline(Vector3 localPosition, Quaternion localRotation);
 
@@ -28,7 +28,7 @@ public sealed class CarSuspensionManager : Component
     SuspensionSettings effectiveSuspensionSettings;
     AckermannSteeringUtility.Geometry ackermannGeometry = AckermannSteeringUtility.Geometry.None;
 
-    /// <summary>What the car drives with: the preview while there is one, else its values.</summary>
+    /// <summary>The settings in use: the preview if there is one, otherwise the car's values.</summary>
     public SuspensionSettings GetEffectiveSuspensionSettings() =>
         hasLocalPreview ? effectiveSuspensionSettings : carValuesManager.SuspensionSettings;
 
@@ -119,7 +119,7 @@ public sealed class CarSuspensionManager : Component
         (wheel.BumpRate, wheel.ReboundRate) = (damping.bumpRate, damping.reboundRate);
     }
 
-    // ---- trying out, in the workshop
+    // ---- previews in the workshop
 
     bool MayPreview => References.CurrentVehicle.VehicleManager == carManager.vehicleManager
         && (GameState.IsInMenu || carManager.HasRuntimeStateAuthority);
@@ -138,7 +138,7 @@ public sealed class CarSuspensionManager : Component
         if (MayPreview) Steer(steerAngle);
     }
 
-    /// <summary>Turns the front wheels of a car whose steering does not run here.</summary>
+    /// <summary>Turns the front wheels of a car whose steering is not simulated here.</summary>
     public void Steer(float steerAngle)
     {
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(

@@ -8,11 +8,11 @@ namespace Kestrava.Game.Driving.Wheels;
 [ExecutionOrder(100)]
 public sealed class FourWheels : Component
 {
-    const int GroundLayers = 1 << Layers.Default | 1 << Layers.Car; // people and loose props are no ground
+    const int GroundLayers = 1 << Layers.Default | 1 << Layers.Car; // wheels do not stand on people and loose props
 
     [Needed] public Rigidbody Body = null!;
     [Needed] public Wheel[] Wheels = null!; // four
-    /// <summary>Off for cars that another peer drives: the wheels then push nothing.</summary>
+    /// <summary>Off for cars that another peer simulates: the wheels then apply no forces.</summary>
     public bool Simulates = true;
 
     readonly FourTyres tyres = new();

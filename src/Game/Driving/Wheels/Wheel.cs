@@ -97,16 +97,16 @@ public sealed class Wheel : Component
     public Collider? HitCollider { get; private set; }
     public Vector3 HitPoint { get; private set; }
     public Vector3 HitNormal { get; private set; }
-    /// <summary>What the ground under it is made of.</summary>
+    /// <summary>The material of the ground under the wheel.</summary>
     public byte HitSurface { get; private set; }
-    /// <summary>Without the damper's share, which jumps with every bump.</summary>
+    /// <summary>Force of the spring alone, without the damper's share, which jumps with every bump.</summary>
     public float SpringForce { get; private set; }
     public float SpringLength { get; private set; }
     /// <summary>Newtons on the ground.</summary>
     public float Load { get; private set; }
     public float AngularVelocity { get; set; }      // rad/s
     public float Rpm => AngularVelocity * (30 / MathF.PI);
-    public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre outruns the car
+    public float Spinning => IsGrounded ? AngularVelocity * Radius - Forward.Speed : 0; // m/s by which the tyre rolls faster than the car moves
     public bool SkidsForward => IsGrounded && MathF.Abs(Forward.Slip) > SkidSlip;
 
     float rolling; // 0 to 1: grows while the tyre rolls freely, and gives it its grip back

@@ -71,7 +71,7 @@ public sealed partial class RouteFollower
         return length;
     }
 
-    /// <summary>The place on a connector so many metres from its start.</summary>
+    /// <summary>The place on a connector at this distance from its start.</summary>
     bool TryFindOnConnector(int connector, float along, out EdgeLocation place)
     {
         place = EdgeLocation.Invalid;

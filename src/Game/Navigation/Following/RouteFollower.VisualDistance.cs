@@ -126,7 +126,7 @@ public sealed partial class RouteFollower
     public bool GuidanceSample(float lookaheadMeters, out NavSnapResult sample) =>
         TrySampleRouteDistance(CalculateRouteDistance() + MathF.Max(lookaheadMeters, 0), out sample);
 
-    /// <summary>The way ahead as points, with the route's end as the last one.</summary>
+    /// <summary>The rest of the route as points, with the route's end as the last one.</summary>
     public int CopyRoutePolyline(Vector3[]? output, float spacingMeters)
     {
         if (output is not { Length: > 0 } || !HasRoute) return 0;

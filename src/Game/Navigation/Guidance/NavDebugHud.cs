@@ -13,7 +13,7 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Navigation.Guidance;
 
-/// <summary>What navigation knows, as text over the road, for developers: F3 shows and hides it, F4 writes it into the log.</summary>
+/// <summary>The state of the navigation as text over the road, for developers: F3 shows and hides it, F4 writes it into the log.</summary>
 public sealed class NavDebugHud : Component
 {
     const float PanelWidth = 520, Pad = 10;

@@ -18,7 +18,7 @@ public readonly record struct AssistDriveMetrics(int occupiedEdgeId, float heldT
 public sealed partial class RoadFlowSteeringAssist : Component
 {
     public const float PoseJumpMeters = 30, PoseJumpSqrMeters = PoseJumpMeters * PoseJumpMeters;
-    public const float DriverQuietSeconds = 1; // after the driver has steered
+    public const float DriverQuietSeconds = 1; // the assist stays off this long after the driver has steered
     public const float DriverOverride = 0.15f;
 
     [Needed] public CarController _carController = null!;
@@ -120,7 +120,7 @@ public sealed partial class RoadFlowSteeringAssist : Component
     }
 
     /// <summary>
-    /// Inside an intersection, the lane path under the car may be one that turns off: always if it belongs to oncoming traffic, and also in an event, whose
+    /// Inside an intersection, the lane path under the car may be one that turns off: always if it belongs to the oncoming lanes, and also in an event, whose
     /// course is not known here. The driver then steers alone.
     /// </summary>
     bool MayTurnOff(NavNetwork network) =>

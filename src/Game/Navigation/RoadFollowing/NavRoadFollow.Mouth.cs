@@ -176,7 +176,7 @@ public static partial class NavRoadFollow
             NavQuery.SampleTangent(network, new(last, network.edges[last].length, 0, 0)));
     }
 
-    /// <summary>Straight on, or else the straightest way.</summary>
+    /// <summary>Chooses the maneuver that leads straight on, or else the straightest path.</summary>
     static int ScoreWithoutDestination(NavNetwork network, int mouth, int ingressIndex, in NavRoadFollowState state, int excludedManeuver)
     {
         if (ingressIndex >= 0 && network.intersectionIngresses[ingressIndex] is { throughManeuverIndex: >= 0 } ingress)

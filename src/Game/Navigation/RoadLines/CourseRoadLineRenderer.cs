@@ -28,7 +28,7 @@ public sealed class CourseRoadLineRenderer : Component
 
     static CourseRoadLineRenderer() => Statics.ResetWith(static () => Driven = null);
 
-    /// <summary>The place on it that the driver reached last, and the way on from there, in the scene.</summary>
+    /// <summary>The last place on the course that the driver has reached, and the direction from there, in scene space.</summary>
     public (Vector3 Place, Vector3 Way) GetReached()
     {
         var points = _courseAsset.Points;

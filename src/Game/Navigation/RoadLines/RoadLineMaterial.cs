@@ -15,7 +15,7 @@ public sealed class RoadLineMaterial
     float _anchorMetres, _anchorSpeed;
     bool _hasAnchor;
 
-    // the fade: since when, how fast, from how much
+    // the fade: its start time, its rate, and the opacity at its start
     double _fadeBegan;
     float _fadeRate, _fadeFrom;
 

@@ -70,7 +70,7 @@ public partial struct RouteTracker
         return NavStatus.Following;
     }
 
-    /// <summary>Latched, and not found on the route.</summary>
+    /// <summary>A frame in which the tracker is latched but the car was not found on the route.</summary>
     NavStatus HoldLatch(NavNetwork network, NavRoute route, Vector3 worldPosition, Vector3 velocity, in NavSnapResult routeExplanation,
         float maximumHeightDifference, float completionTolerance, float corridorExitMargin, float offRouteEvidenceMeters)
     {

@@ -14,7 +14,7 @@ public enum RouteAssociationState { OnRoute, Suspect, OffRoute }
 public partial struct RouteTracker
 {
     public const float EndpointClampArclengthEpsilon = 0.5f;   // metres
-    public const float OffRouteEvidenceMeters = 30;            // driven without any explanation
+    public const float OffRouteEvidenceMeters = 30;            // driven without being found on the route
     public const float WorldAssociationHeadingGateDegrees = 60;
     public const float UnlatchedReverseHeadingDegrees = 150;
 
@@ -34,7 +34,7 @@ public partial struct RouteTracker
 
     // ---- whether the car still follows the route
     public RouteAssociationState associationState;
-    public float suspectTravelDistance;    // metres without an explanation
+    public float suspectTravelDistance;    // metres without being found on the route
 
     public LocalizationFrame frame;
 
@@ -193,7 +193,7 @@ public partial struct RouteTracker
         return hasArrived ? new(RouteTrackerStatus.RouteCompleted) : NavStatus.Following;
     }
 
-    /// <summary>With every metre without an explanation, it is more likely that the car has left its route.</summary>
+    /// <summary>With every metre on which the car is not found on its route, it is more likely that it has left it.</summary>
     NavStatus AccumulateOffRouteEvidence(Vector3 worldPosition, float offRouteEvidenceMeters)
     {
         associationState = RouteAssociationState.Suspect;
