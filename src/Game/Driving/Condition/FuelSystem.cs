@@ -135,7 +135,7 @@ public sealed class FuelSystem : EngineCondition
 
     // ---- running dry
 
-    /// <summary>Warns only the driver: a peer may also simulate a parked car near its player, who drives another one.</summary>
+    /// <summary>Warns only the driver: a peer also simulates parked cars that its player drives towards, and their tanks do not matter to them.</summary>
     void WarnWhenLow(float liters)
     {
         bool isLow = _cachedFuelTankCapacity > 0 && liters <= Low * _cachedFuelTankCapacity;
