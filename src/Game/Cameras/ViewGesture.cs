@@ -30,7 +30,7 @@ struct ViewGesture()
     /// <summary>The mouse's movement while the left button is held, without the movement before the press.</summary>
     public static Vector2 MousePull => Devices.IsHeld(MouseButton.Left) && !Devices.WasPressed(MouseButton.Left) ? MouseAxes : Vector2.Zero;
 
-    /// <summary>The stick while no panel is open, which may need the stick itself.</summary>
+    /// <summary>The stick, but only while no panel is open, since a panel may need it.</summary>
     public static Vector2 StickTurn => Focus.HasPanel ? Vector2.Zero : Stick;
 
     /// <summary>Degrees by which the pad's right stick turns the view in this frame; up is positive.</summary>

@@ -49,7 +49,7 @@ public sealed partial class CarPaintManager
         if (PaintsEqual(values.GetPaint(group), values.GetPaint(body))) customGroupLinks[group] = body;
     }
 
-    /// <summary>Call this after the player changed a paint: groups that follow it change too, and a follower that was painted separately is released.</summary>
+    /// <summary>Call this after the player changed a paint: groups that follow it change too. If it followed another group itself, it stops doing so.</summary>
     public void PropagatePaintEditToLinks(int editedGroupIndex, PaintData previousValue)
     {
         var values = carManager.carValuesManager;

@@ -53,7 +53,7 @@ public sealed partial class CarController
     // ---- drift assist: automatic counter-steering, and a force against spinning out
 
     public float driftAssistStrength = 0.3f; // degrees of steering for each degree of slip
-    public float minSlipAngleForAssist = 5; // degrees; full help from ten degrees more
+    public float minSlipAngleForAssist = 5; // degrees; full help ten degrees above this
     public float driftAssistCounterSteerScale = 0.3f; // share of the help that remains while the driver counter-steers
     public float minDriftAssistSpeed = 8; // m/s
     public float maxDriftAngle = 24, spinOutAssistRange = 22; // degrees of slip where the force begins, and over how many it grows to its full strength

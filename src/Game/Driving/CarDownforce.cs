@@ -5,7 +5,7 @@ using Kestrava.Game.CarValues;
 
 namespace Kestrava.Game.Driving;
 
-/// <summary>Downforce: air presses the car onto the road, more with higher speed.</summary>
+/// <summary>Downforce: air presses the car onto the road, more at higher speed.</summary>
 public sealed class CarDownforce : Component
 {
     const float SpeedOffset = 20; // m/s added to the speed, so that even a slow car has some downforce

@@ -1,6 +1,6 @@
 namespace Kestrava.Game.Navigation;
 
-/// <summary>Index of the lane paths that use an edge, and of the edges that end at a node. The network itself would have to be searched completely.</summary>
+/// <summary>Index of the lane paths that use an edge, and of the edges that end at a node. Without it, the whole network would have to be searched.</summary>
 public sealed class NavConnections
 {
     readonly int[] firstConnectors, connectors; // by edge

@@ -12,7 +12,7 @@ namespace Kestrava.Game.Sounds;
 [ExecutionOrder(10)] // after the components that write the values
 public sealed class EngineSynthesiser : Component
 {
-    public const float Loudness = 1.8f; // at full volume; at half of it, the default, the engine is well balanced with tyres and wind
+    public const float Loudness = 1.8f; // at full volume; at the usual half of it, the engine is well balanced with tyres and wind
     const float StarterSeconds = 0.9f, RiseSeconds = 0.4f; // the recording of the start turns into the live engine
     const float Kph = 3.6f; // of one m/s
     const float OwnWidth = 0.15f; // stereo width of the player's own engine, which has two pipes and echoes from the road

@@ -4,7 +4,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Cameras.Orbit;
 
-// Touch, mouse and the gamepad's right stick turn the view around the car and zoom. After a drag the view turns on for a moment.
+// Touch, mouse and the gamepad's right stick turn the view around the car and zoom. After a drag the view keeps turning for a moment.
 public sealed partial class VehicleOrbitMode
 {
     const float TouchDragSensitivity = 1 / 600f, MouseDragSensitivity = 1 / 30f;

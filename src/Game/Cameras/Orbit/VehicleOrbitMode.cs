@@ -8,8 +8,8 @@ using Kestrava.Game.World;
 namespace Kestrava.Game.Cameras.Orbit;
 
 /// <summary>
-/// Orbits a car that is looked at rather than driven. The player turns the view, which turns on for a moment after a drag; screens ask for the framing
-/// that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
+/// Orbits a car that is looked at rather than driven. The player turns the view, which keeps turning for a moment after a drag; screens ask for the
+/// framing that suits them. Yaw and pitch are degrees in the car's own frame: yaw 0 is behind it, 90 its left side, 180 its front.
 /// </summary>
 [OnlyOne(Second.TakesOver)]
 public sealed partial class VehicleOrbitMode : Component, ICameraMode, IWorldShiftListener

@@ -185,7 +185,7 @@ public sealed class CarDentDeformer : Component
             if (part != null && part.socket_licenseplate is { IsThere: true } plate) KeepBeforeMetal(plate);
     }
 
-    /// <summary>A licence plate stays flat, so it moves out in front of the highest fold behind it.</summary>
+    /// <summary>A licence plate stays flat, so it moves out to the highest fold of the metal behind it.</summary>
     void KeepBeforeMetal(Transform plate)
     {
         float highest = 0;

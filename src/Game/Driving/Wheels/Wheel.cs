@@ -42,7 +42,7 @@ public sealed class Wheel : Component
     const float CalmsDown = 0.25f; // per second, while it is driven and nobody steers
 
     const float SkidSlip = 0.22f;
-    const float LeastSlide = 2;                    // m/s; more slowly, a car that another peer simulates does not seem to slide
+    const float LeastSlide = 2;                    // m/s; below this, a car that another peer simulates hardly seems to slide
     const float MostPropPush = 2;                  // m/s by which a tyre may push a loose prop under it in one step
 
     /// <summary>How many tyre widths <see cref="Wings"/> knows: a wide tyre touches the wing sooner, above all when it is steered.</summary>

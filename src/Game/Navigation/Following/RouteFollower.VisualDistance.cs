@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.Following;
 
-// The line on the road must not jump when its route is replaced. It is therefore drawn by a separate distance that continues across every change.
+// The line on the road must not jump when its route is replaced. Drawing therefore uses a distance of its own, which continues across every change.
 public sealed partial class RouteFollower
 {
     float _visualRouteOrigin;                 // visual distance of the route's start

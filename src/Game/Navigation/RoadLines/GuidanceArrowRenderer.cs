@@ -9,7 +9,7 @@ namespace Kestrava.Game.Navigation.RoadLines;
 /// <summary>An arrow on the route ahead of the car, or at the place where the route begins.</summary>
 public sealed class GuidanceArrowRenderer : Component
 {
-    const float NearestApproach = 6; // metres; closer to the car it would be inside it
+    const float NearestApproach = 6; // metres; any nearer, it would be inside the car
 
     [Needed] public Transform _arrow = null!;
     public float _lookaheadMeters = 20;

@@ -124,7 +124,7 @@ public sealed class NavRoadLineRenderer : Component, IWorldShiftListener
         if (isOld && !isSuppressed) Rebuild(metres, focus, metresPerSecond, key, window);
     }
 
-    /// <summary>While a new route is searched, the old line stays where it is.</summary>
+    /// <summary>While a new route is being searched for, the old line stays where it is.</summary>
     void StandStill(long key, float metres, float focus)
     {
         if (!_hasMesh)

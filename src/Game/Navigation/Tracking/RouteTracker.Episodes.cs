@@ -27,7 +27,7 @@ public partial struct RouteTracker
 
     // ---- releasing the intersection
 
-    /// <summary>Releases it if the car is on a road again, or has not been found on any path through the intersection for a while.</summary>
+    /// <summary>Releases the intersection if the car is on a road again, or has not been found on any path through it for a while.</summary>
     public bool ReleasePmeLatchWithoutConfirmedOccupancy(NavNetwork network, Vector3 worldPosition, Vector3 heading, float maximumHeightDifference,
         float corridorExitMargin, float maximumUnconfirmedTravel)
     {

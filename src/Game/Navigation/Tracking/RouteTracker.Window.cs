@@ -3,7 +3,7 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.Navigation.Tracking;
 
-// The car must be near its last place. Only the route steps within a window around that are searched; it grows while the car is not found.
+// The car must be near its last place, so only route steps within a window around it are searched. The window grows while the car is not found.
 public partial struct RouteTracker
 {
     const float InteriorTieEpsilon = 0.001f;

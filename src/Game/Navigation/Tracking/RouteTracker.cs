@@ -193,7 +193,7 @@ public partial struct RouteTracker
         return hasArrived ? new(RouteTrackerStatus.RouteCompleted) : NavStatus.Following;
     }
 
-    /// <summary>With every metre on which the car is not found on its route, it is more likely that it has left it.</summary>
+    /// <summary>Each metre without a match on the route makes it more likely that the car has left it.</summary>
     NavStatus AccumulateOffRouteEvidence(Vector3 worldPosition, float offRouteEvidenceMeters)
     {
         associationState = RouteAssociationState.Suspect;

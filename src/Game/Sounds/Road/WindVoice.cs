@@ -3,7 +3,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Game.Sounds.Road;
 
-/// <summary>Wind around the car: a low buffeting that turns into a rush, 15 dB louder for twice the speed, except at the speed of the fastest cars.</summary>
+/// <summary>Wind around the car: a low buffeting that turns into a rush, 15 dB louder for twice the speed, and less than that for the fastest cars.</summary>
 public sealed class WindVoice(uint seed = 1) : Voice
 {
     const int Stride = 480; // samples between two tunings
