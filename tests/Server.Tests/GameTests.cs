@@ -526,8 +526,11 @@ public sealed class GameTests : Town, IDisposable
     public void A_server_whose_clock_is_set_back_keeps_its_players()
     {
         StartOnline();
-        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(5), "test");
-        Assert.Null(Ask(() => APIManager.Instance!.GetAuthTokenForRealtimeAsync()));
+        Until(() =>
+        {
+            APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(5), "test"); // again and again: somebody else may be asking for the true time
+            return Ask(() => APIManager.Instance!.GetAuthTokenForRealtimeAsync()) is null;
+        }, seconds: 20);
         Until(() => APIManager.IsLoggedIn, seconds: 20); // for the next try
     }
 
@@ -1780,7 +1783,8 @@ public sealed class GameTests : Town, IDisposable
     void StartOnline(string? address = null)
     {
         StartGame(address ?? Address);
-        Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady, seconds: 60);
+        // on a busy machine the true time comes last: what a test turns would be turned back, and yesterday's tasks replaced while the game ends
+        Until(() => APIManager.IsProfileReady && APIManager.IsRealtimeReady && !APIManager.IsTimeAwaited, seconds: 60);
     }
 
     static void EndGame() => GameLoop.Quit();
