@@ -51,7 +51,9 @@ public static class Bake
         }
         catch (Exception fault)
         {
-            Console.Error.WriteLine($"  {step.Name} failed: {(fault.GetBaseException() is TableException mistake ? mistake.Message : fault)}");
+            var cause = fault;
+            while (cause.InnerException is { } inner) cause = inner; // on a full disk many files fail at once
+            Console.Error.WriteLine($"  {step.Name} failed: {(cause is TableException or IOException ? cause.Message : fault)}");
             return false;
         }
     }
