@@ -9,7 +9,7 @@ if not %errorlevel%==0 (
   echo Kestrava needs the .NET 10 SDK: install it from https://dot.net, then try again.
   exit /b 1
 )
-echo Building
+if exist src\Engine\bin (echo Building) else echo Building: with the content, this takes some minutes the first time
 for %%p in (%~1) do dotnet msbuild %%p -restore -p:Configuration=Release -nologo -v:quiet -clp:ErrorsOnly -nodeReuse:false || (
   echo The build failed.
   exit /b 1

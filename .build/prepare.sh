@@ -65,7 +65,7 @@ need_virtual_screen() {
 
 # build PROJECTS [STEP]: builds, then makes all content or that of one step. Idle build processes would keep a gigabyte of memory, so they are turned off.
 build() {
-  step "Building"
+  [ -d src/Engine/bin ] && step "Building" || step "Building: with the content, this takes some minutes the first time"
   for project in $1; do # msbuild directly, because "dotnet build" prints a summary for each project
     dotnet msbuild "$project" -restore -p:Configuration=Release -nologo -v:quiet -clp:ErrorsOnly -nodeReuse:false || stop "The build failed."
   done
