@@ -8,7 +8,7 @@ namespace Kestrava.Baker;
 /// <summary>One kind of content: the name of its folder, how it is made, and the files and folders that it is made from.</summary>
 public sealed record BakeStep(string Name, Action<BakeOutput> Make, params string[] Inputs);
 
-/// <summary>Makes the content that has changed.</summary>
+/// <summary>Rebuilds the content whose inputs have changed.</summary>
 public static class Bake
 {
     const string ContentFolder = "artifacts/content", StampFile = ".stamp";
@@ -58,7 +58,7 @@ public static class Bake
         }
     }
 
-    /// <summary>A number that changes with the name or the content of any file under the inputs.</summary>
+    /// <summary>A hash over the names and contents of all files under the inputs.</summary>
     static string HashOf(string[] inputs, string root)
     {
         using var hash = IncrementalHash.CreateHash(HashAlgorithmName.SHA256);

@@ -4,10 +4,10 @@ using SkiaSharp;
 
 namespace Kestrava.Baker;
 
-/// <summary>Where a step puts what it makes. All of it may be called from several threads.</summary>
+/// <summary>Where a step writes its files. All members are thread-safe.</summary>
 public sealed class BakeOutput(string step, string repository, string folder)
 {
-    static readonly TimeSpan patience = TimeSpan.FromSeconds(2); // between two lines about one step
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(2); // between two progress lines of one step
 
     readonly Lock reporting = new();
     long lastReport = Stopwatch.GetTimestamp();
@@ -34,7 +34,7 @@ public sealed class BakeOutput(string step, string repository, string folder)
         Write(file, writer => writer.Write(data.AsSpan()));
     }
 
-    /// <summary>Tells now and then how far a long step has come.</summary>
+    /// <summary>Reports the progress of a long step from time to time.</summary>
     public void Report(int done, int all)
     {
         lock (reporting)

@@ -7,15 +7,15 @@ using Kestrava.Baker.Sounds;
 using Kestrava.Baker.Surfaces;
 using Kestrava.Baker.World;
 
-// Two machines with the same number make the same island.
+// Prints a hash of the island: machines that print the same one make the same island.
 if (args is ["fingerprint"])
 {
     Console.WriteLine($"{GeneratedWorld.Make().Fingerprint:x8}");
     return 0;
 }
 
-// Everything that is made at build time. A step fills the folder of its name in artifacts/content, and is made again when a file changes
-// that lies under one of its inputs. A step may read what another one made: it then waits for it.
+// The build steps for all generated content. Each fills the folder of its name in artifacts/content and runs again when a file under one of its inputs
+// changes. A step may read the output of another one; it then waits for it.
 return Bake.Run(args,
 [
     CarBaker.Cars,

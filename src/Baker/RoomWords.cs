@@ -4,7 +4,7 @@ using Kestrava.Game;
 
 namespace Kestrava.Baker;
 
-/// <summary>Tells servers, which have no game code, what may appear in a room and how wide each word travels.</summary>
+/// <summary>Writes the network format for the servers, which have no game code: the components that may appear in a room, and the size of each word.</summary>
 static class RoomWords
 {
     public static BakeStep Step { get; } = new("rooms", Make, typeof(GameStart).Assembly.Location, typeof(NetworkedKind).Assembly.Location);

@@ -36,7 +36,7 @@ static class CarBaker
         });
     }
 
-    /// <summary>Wheels, brakes, what hangs on the sockets of every car, and the pictures on flags, plates and paint.</summary>
+    /// <summary>Wheels, brakes, accessories that fit the sockets of every car, and the pictures on flags, plates and paint.</summary>
     static void BakeParts(BakeOutput output)
     {
         FlagPictures.Write(output);

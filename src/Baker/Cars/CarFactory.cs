@@ -13,7 +13,7 @@ namespace Kestrava.Baker.Cars;
 /// <summary>Builds a car from its design, in all levels of detail.</summary>
 static class CarFactory
 {
-    const float FrontTyreWidth = 0.8f; // as it is drawn
+    const float FrontTyreWidth = 0.8f; // drawn width as a share of the rear tyre's
     static readonly float[] steered = [-30, -20, -10, 0, 10, 20, 30]; // degrees
 
     /// <summary>The car with all its standard parts, and the parts of its kits, each a list of variants that begins with 1.</summary>
@@ -125,7 +125,7 @@ static class CarFactory
             new(rear, y, design.RearAxle)];
     }
 
-    /// <summary>Above each axle the lowest place of the sheet for tyres of every width, as if they were as high there as they are in their middle.</summary>
+    /// <summary>For each axle and each width of tyre, the height that the top of the tyre may reach before it touches the sheet.</summary>
     static float[] Wings(CarDesign design, Skin body) => [.. WheelAnchors(design).Where(static wheel => wheel.X > 0).SelectMany(wheel =>
     {
         const float Larger = 0.03f; // metres by which a wide tyre may be higher

@@ -20,7 +20,7 @@ static class Sockets
         Part(PartName.Spoiler).Sockets = [Wing(body, design.Hatchback || design.Bed ? design.RoofEnd + 0.10f : design.Tail + 0.16f)];
     }
 
-    /// <summary>Wings stand level, however the skin slopes. On a narrow roof they are narrower, or the ends of a hoop would hang beside it.</summary>
+    /// <summary>Wings stand level, however the skin slopes. On a narrow roof they are narrower, otherwise the ends of a hoop would hang beside it.</summary>
     static CarSocket Wing(CarBody body, float along)
     {
         const float HalfHoop = 0.63f, Behind = 0.06f, Below = 0.05f, Narrowest = 0.7f, Step = 0.01f; // the first three in metres
@@ -30,7 +30,7 @@ static class Sockets
         return new("socket_spoiler_handle", middle, Quaternion.Identity, room);
     }
 
-    /// <summary>Those that stay with the body, whatever it wears. On the roof a light bar stands in the middle, but clear of a scoop.</summary>
+    /// <summary>The sockets that stay with the body, whatever kit it has. The light bar stands in the middle of the roof, but clear of a scoop.</summary>
     public static CarSocket[] OnBody(CarDesign design, CarBody body)
     {
         const float BehindScoop = 0.29f; // metres from middle to middle

@@ -8,13 +8,13 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Courses;
 
-/// <summary>Finds courses in the road network, and the width of the road wherever a gate shall stand. All positions are the world's.</summary>
+/// <summary>Finds courses in the road network, and the width of the road at every gate. All positions are in world coordinates.</summary>
 sealed class CourseRoads(NavNetwork network)
 {
     const float Step = 4, GateEvery = 230;                  // metres
     const float FirstGate = 130;                            // metres from the start
     const int BendReach = 8;                                // steps to either side that belong to one bend
-    const float WideBend = 70, LeastTurn = 0.5f;            // metres of radius and radians of turn that are worth a slide
+    const float WideBend = 70, LeastTurn = 0.5f;            // metres of radius and radians of turn that make a bend worth drifting in
     const float Corner = 30, SlidesBehind = 12;             // metres of radius; metres behind its tightest point to where most cars slide in one
     const float PostBesideRoad = 1.2f;                      // metres
     const float SameRoad = 1.6f, Reach = 24, SameLevel = 3; // metres: between two lanes of one road, to its far side, up or down
@@ -23,7 +23,7 @@ sealed class CourseRoads(NavNetwork network)
 
     readonly NavSearch search = new(network);
 
-    /// <summary>The line at even steps.</summary>
+    /// <summary>A line, sampled at even steps.</summary>
     sealed class Way
     {
         public readonly Vector3[] Points;
@@ -78,13 +78,12 @@ sealed class CourseRoads(NavNetwork network)
         float end = way.IsRound ? start + way.Length : way.Length - 12, first = start + FirstGate;
         var gates = Enumerable.Range(0, count).Select(i => Over(way, first + (end - first) * i / (count - 1)));
         CourseGate[] bends = [.. Bends(way, start + 40, end - 40).Select(s => Over(way, s))];
-        float stagger = bends.Length > 0 ? GridRow / 2 : 0; // with no bend to come it would decide the race
+        float stagger = bends.Length > 0 ? GridRow / 2 : 0; // without bends to come, a stagger would decide the race
         return new(name, end - start, way.IsRound, way.Points, Over(way, start + StartArch), [.. gates], bends, [.. Grid(way, start, stagger)]);
     }
 
     /// <summary>
-    /// Where a bend begins nobody slides yet. At its tightest point a car that was thrown into it hangs at its angle; round a corner, for which one brakes
-    /// first, a little later.
+    /// The places where cars drift: the tightest point of a wide bend, and a little behind that of a sharp corner, for which drivers brake first.
     /// </summary>
     static IEnumerable<float> Bends(Way way, float from, float to)
     {
@@ -100,7 +99,7 @@ sealed class CourseRoads(NavNetwork network)
         }
     }
 
-    /// <summary>From the first stop to the last, without the rest of their roads.</summary>
+    /// <summary>The part of the path between the first and the last stop.</summary>
     Vector3[] Cut(List<int> path, Vector2[] stops)
     {
         var line = search.Line(path);
@@ -111,7 +110,7 @@ sealed class CourseRoads(NavNetwork network)
         return last > first ? line[first..(last + 1)] : line;
     }
 
-    /// <summary>Behind the last row of the grid the road is as straight as before the first.</summary>
+    /// <summary>Finds a place where the road is straight along the whole grid and a little beyond.</summary>
     static float FindStart(Way way)
     {
         const float room = 3 * GridRow + 8;

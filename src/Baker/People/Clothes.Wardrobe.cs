@@ -194,7 +194,7 @@ sealed partial class Clothes
         }), Region.Detail, Stuff.Gloss, 0.0015f);
     }
 
-    /// <summary>What one wears under an open jacket: the front of a T-shirt, without sleeves or back.</summary>
+    /// <summary>The T-shirt under an open jacket: only its front, without sleeves or back.</summary>
     void Inner()
     {
         var inner = new Clothes(design with { Top = Top.Tee }, bones, figure, level);

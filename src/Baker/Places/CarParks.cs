@@ -11,14 +11,14 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>The asphalt of each place beside a road, its drive, and what serves there.</summary>
+/// <summary>Builds the places beside roads: the asphalt, the drive to the street, and the service building.</summary>
 public sealed class CarParks(Island island, Streets streets, GroundCover cover, Chunks chunks, Stock stock)
 {
     const float Bay = 2.7f, BayLength = 5;    // metres for each car
     public const float Raise = 0.10f;         // metres over the road beside it
     const float HalfDrive = 4;                // metres
     const float Verge = 3;                    // metres from a yard to its street, with no pavement between them
-    const float LaneMiddle = 1.95f, FarFromLanes = 100; // metres across the shader's road: where tyres leave tracks and engines drip, and where not
+    const float LaneMiddle = 1.95f, FarFromLanes = 100; // metres across the road as its shader counts them: with and without traces of tyres and engines
 
     const int ParkingSign = 11;
 
@@ -41,7 +41,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
 
     static Slice Cut(Vector2 at, float height, Vector2 right, float s) => new(new(at.X, height, at.Y), new(right.X, 0, right.Y), s);
 
-    /// <summary>Across one side of a drive, where it leans with its street; on a crest both sides fall away.</summary>
+    /// <summary>A cross-section of one side of a drive, which leans with its street; on a crest both sides fall away.</summary>
     /// <param name="kerb">metres above the street, all across: a bent kerb must not pull one corner under the pavement</param>
     Slice Cut(Link street, Vector2 at, Vector2 right, int side, float s, float kerb = 0)
     {
@@ -81,7 +81,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         PaintBays(lot, right, toRoad, height);
     }
 
-    /// <summary>A low wall with a coping, behind the benches from which one looks down.</summary>
+    /// <summary>A low wall with a coping, behind the benches of a viewpoint.</summary>
     void LayParapet(Lot lot, Vector2 toRoad)
     {
         const float beyond = 2.6f, drop = 1.5f, foot = -1.2f, top = 0.62f, cap = 0.12f, thick = 0.2f; // metres
@@ -114,7 +114,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
                 LaneMiddle - (to - from) / 2, LaneMiddle + (to - from) / 2, from * 7, atRear, atRear, atFront, atFront);
     }
 
-    /// <summary>Where cars go to and fro between the bays; what is left on either side of their two lanes is hardly worn.</summary>
+    /// <summary>The lanes between the bays, where cars drive; the asphalt on either side of them is hardly worn.</summary>
     void LayAisle(Lot lot, Vector2 middle, float height, Vector2 right, float halfWidth)
     {
         float half = lot.Place.Length / 2, lanes = MathF.Min(halfWidth, 2 * LaneMiddle);
@@ -128,8 +128,8 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
     }
 
     /// <summary>
-    /// It climbs from within the yard to a higher street, goes down to a lower one from the gate, and down its kerb. On a slope it twists as the street
-    /// leans. Without a kerb it grows wider towards the road, between banks of turf.
+    /// The drive from the yard to the street. To a higher street it climbs from within the yard, to a lower one it descends from the gate and over the
+    /// kerb. On a slope it twists with the street. Where there is no kerb it widens towards the road, between banks of turf.
     /// </summary>
     void LayDrive(Lot lot, Vector2 gate, Vector2 toRoad, Detail detail)
     {
@@ -151,7 +151,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
                 piece.Strip(Surface.Asphalt, new(left, 0), new(left + HalfDrive, 0),
                     FarFromLanes + left, FarFromLanes + left + HalfDrive, 0, worn, worn, worn, worn);
                 last = next;
-                // slabs from the yard to the pavement, and hidden below its own
+                // slabs from the yard to the pavement, with their end hidden below its own
                 if (hasWalk && away < road) piece.Sweep(side, Surface.Pavement, Tint.White, new(HalfDrive, -0.04f), new(HalfDrive + shoulder, -0.04f));
                 else if (away > road || from < 0) continue;
                 else if (cover.SurfaceAt(gate) is Surface.Concrete or Surface.Pavement) RoadMesher.LayApron(piece, side, HalfDrive);
@@ -161,7 +161,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         if (detail == Detail.Near && !hasWalk && lot.Link.Road.Class is not RoadClass.Track) PaintGate(lot, gate + toRoad * (road + 0.28f), right);
     }
 
-    /// <summary>The line at the road's edge goes on in dashes where one may turn off.</summary>
+    /// <summary>Continues the line at the road's edge as dashes across the entrance.</summary>
     void PaintGate(Lot lot, Vector2 line, Vector2 right)
     {
         const float half = 5.7f, dash = 0.6f, wide = 0.07f; // metres
@@ -180,7 +180,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         return lot.Place.Width >= 2 * BayLength + turning && !lot.Place.Serves;
     }
 
-    /// <summary>Along the rear edge, and along the front on either side of the gate where there is room to turn between them.</summary>
+    /// <summary>Paints bays along the rear edge, and on either side of the gate where there is room to turn between them.</summary>
     void PaintBays(Lot lot, Vector2 right, Vector2 toRoad, float height)
     {
         const float free = HalfDrive + 2.5f; // metres
@@ -199,16 +199,18 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         }
     }
 
-    /// <summary>How far from the middle of a car park people arrive, on either side, in metres: not before a workshop's wall.</summary>
+    /// <summary>
+    /// Distance in metres from the middle of a car park to where players arrive, on either side; further out at services, clear of the building.
+    /// </summary>
     public static float Arrivals(Lot lot) => lot.Place.Length * (lot.Place.Serves ? 0.36f : 0.25f);
 
-    /// <summary>How far from the rear edge of its car park a place serves, in metres.</summary>
+    /// <summary>Distance in metres from the rear edge of the car park to the place where cars are served.</summary>
     public static float FromRear(PlaceKind kind) => kind switch { PlaceKind.Fuel => 9.8f, PlaceKind.Showroom => 8.8f, _ => 5.6f };
 
-    /// <summary>How far from the middle of the rear edge one can park, in metres.</summary>
+    /// <summary>Distance in metres from the middle of the rear edge to the first bay beside the building.</summary>
     static float BesideBuilding(PlaceKind kind) => kind switch { < PlaceKind.Garage => 0, PlaceKind.Showroom => 16, _ => 9.6f };
 
-    /// <summary>The building that serves there, and its own colour.</summary>
+    /// <summary>The service building of a place, and its colour.</summary>
     static (string Building, Vector3 Colour) ServiceAt(PlaceKind kind) => kind switch
     {
         PlaceKind.Fuel => ("fuel station", Vector3.One),
@@ -227,7 +229,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
         var right = Right(toRoad);
         float half = lot.Place.Length / 2, back = -lot.Place.Width / 2, height = lot.Height + Raise;
         float taken = BesideBuilding(lot.Place.Kind);
-        const float room = 4; // metres on either side of those who arrive and look at the view
+        const float room = 4; // metres on either side that stay free for arriving players and for the view
         for (float x = -half + 0.3f; x + Bay < half; x += Bay)
             if ((x > taken || x + Bay < -taken || taken == 0) && dice.Next(10) < (lot.Place.Serves ? 7 : 4)
                 && (lot.Place.Serves || MathF.Abs(MathF.Abs(x + Bay / 2) - Arrivals(lot)) > room))
@@ -237,7 +239,7 @@ public sealed class CarParks(Island island, Streets streets, GroundCover cover, 
             stock.Stand(thing, At(x, z), height, facing ?? toRoad, tint, size);
 
         PlantRound(lot, toRoad);
-        var sign = At(-HalfDrive - 1.3f, 1.1f - back); // for those on whose side it lies
+        var sign = At(-HalfDrive - 1.3f, 1.1f - back); // faces the drivers on this side of the road
         if (!lot.Place.Serves) stock.Stand($"sign {ParkingSign}", sign, cover.Level(sign), -right);
         switch (lot.Place.Kind)
         {

@@ -3,7 +3,7 @@ using Kestrava.Baker.Shapes;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Colours that many copies of one mesh take, one each.</summary>
+/// <summary>Colours for the copies of meshes that are used many times.</summary>
 static class Colours
 {
     /// <summary>The dark blue of signs, gates and everything else that belongs to the game.</summary>
@@ -22,7 +22,7 @@ static class Colours
         new(0.22f, 0.03f, 0.04f), new(0.02f, 0.20f, 0.25f),
     ];
 
-    /// <summary>What people park at kerbs.</summary>
+    /// <summary>The models that are parked at kerbs.</summary>
     public static readonly string[] Cars = ["car hatch", "car saloon", "car estate", "car dot", "car suv"];
 
     static readonly Vector3[] lacquers =
@@ -33,7 +33,7 @@ static class Colours
         new(0.44f, 0.37f, 0.26f), new(0.58f, 0.15f, 0.015f), new(0.02f, 0.27f, 0.29f),
     ];
 
-    /// <summary>Of the car that is parked there: mostly white, grey and black, as people buy them.</summary>
+    /// <summary>The colour of a car parked at this place: mostly white, grey and black, as people buy them.</summary>
     public static Vector3 LacquerAt(Vector2 p) => lacquers[((uint)((int)(p.X * 10) * 73856093 ^ (int)(p.Y * 10) * 19349663) >> 9) % lacquers.Length];
 
     public static readonly Vector3[] Bins = [new(0.05f, 0.20f, 0.09f), new(0.04f, 0.05f, 0.06f), new(0.03f, 0.12f, 0.34f),

@@ -3,7 +3,7 @@ using Kestrava.Baker.World;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Each place has dice of its own: what falls there is the same whatever was built elsewhere before.</summary>
+/// <summary>Random numbers for each place, which do not depend on what was built elsewhere before.</summary>
 static class Dice
 {
     static readonly Noise noise = new(29);

@@ -35,7 +35,7 @@ sealed class DockGround(Island island, Streets streets, Chunks chunks)
             }
     }
 
-    /// <summary>Where nothing stands, trailers wait between painted lines, under the number of their row.</summary>
+    /// <summary>Painted bays for trailers with the numbers of their rows, where the ground is free.</summary>
     void PaintBays()
     {
         const int bays = 7;

@@ -11,7 +11,7 @@ namespace Kestrava.Baker.Places;
 /// </summary>
 public static class Flora
 {
-    /// <summary>What flowers in gardens and before windows.</summary>
+    /// <summary>Colours of flowers in gardens and in front of windows.</summary>
     public static readonly Vector3 Pink = new(0.62f, 0.045f, 0.24f), Coral = new(0.78f, 0.13f, 0.05f),
         White = new(0.74f, 0.70f, 0.62f), Violet = new(0.25f, 0.10f, 0.50f);
 
@@ -51,7 +51,7 @@ public static class Flora
             }
     }
 
-    /// <summary>What climbs a wall (the plane z = 0): dense at its foot, in tongues above; in flower when it has a colour for that.</summary>
+    /// <summary>A climbing plant on a wall (the plane z = 0): dense at its foot, in tongues above. It flowers if it has a colour for that.</summary>
     public static void Climber(MeshBuilder mesh, float half, float height, int cards, float size, int seed, Vector3? blossom = null)
     {
         var dice = new Random(seed);
@@ -82,7 +82,7 @@ public static class Flora
         Darken(mesh, from);
     }
 
-    /// <summary>Turns the heart half away from the sun: what one sees of it between the leaves must be shade, not a ball.</summary>
+    /// <summary>Turns the core's normals half away from the sun, so that it looks like shade between the leaves, not like a ball.</summary>
     static void Darken(MeshBuilder mesh, int from)
     {
         for (int i = from; i < mesh.Vertices.Count; i++)
@@ -174,7 +174,7 @@ public static class Flora
         var mesh = new MeshBuilder();
         var dice = new Random(seed);
         Vector3 last = new(0, -0.4f, 0), top = default;
-        int rings = detail == 0 ? 34 : 5; // each old leaf has left one, a little wider above than below
+        int rings = detail == 0 ? 34 : 5; // scars of old leaves, each a little wider above than below
         for (int i = 1; i <= rings; i++)
         {
             float k = i / (float)rings, thick = 0.25f - 0.09f * k + 0.05f * MathF.Pow(1 - k, 8);
@@ -326,7 +326,7 @@ public static class Flora
         return mesh;
     }
 
-    /// <summary>A stalk and five petals, for who stands before it.</summary>
+    /// <summary>A stalk and five petals, for the closest level of detail.</summary>
     static void AddFlower(MeshBuilder mesh, Vector3 foot, Vector3 head, float reach, uint petal)
     {
         const int Petals = 5;

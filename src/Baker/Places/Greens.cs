@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>The tone of what grows at a place: whole stands are fresher or drier, and in each of them no tree is quite like the next.</summary>
+/// <summary>The tint of plants at a place: whole stands are fresher or drier, and within a stand it varies a little from tree to tree.</summary>
 static class Greens
 {
     static readonly Vector3 cool = new(0.72f, 0.90f, 1.05f), dry = new(1.36f, 1.14f, 0.66f);

@@ -4,7 +4,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>White light from everywhere, so that a colour is what it is.</summary>
+/// <summary>The paint booth: white light from all sides, which shows colours as they are.</summary>
 static partial class Halls
 {
     public static MeshBuilder PaintBooth()
@@ -41,7 +41,7 @@ static partial class Halls
         return mesh;
     }
 
-    /// <summary>The same from afar, and what stops cars and cameras: also the white box inside.</summary>
+    /// <summary>The same as seen from afar, and as cars and cameras collide with it; it includes the white box inside.</summary>
     public static MeshBuilder PlainBooth()
     {
         const float wall = 0.06f;

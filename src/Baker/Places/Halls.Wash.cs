@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Brushes, foam and wet tiles.</summary>
+/// <summary>The car wash: brushes, foam and wet tiles.</summary>
 static partial class Halls
 {
     public static MeshBuilder Wash()
@@ -21,7 +21,7 @@ static partial class Halls
                 mesh.Quad(new(x, y, Back + 0.03f), new(x + 0.76f, y, Back + 0.03f), new(x + 0.76f, y + 0.44f, Back + 0.03f),
                     new(x, y + 0.44f, Back + 0.03f), Surface.Enamel, tint);
             }
-        foreach (int side in Sides) // one drives along gutters
+        foreach (int side in Sides) // low rails that guide the car
         {
             mesh.Box(side * 1.35f - 0.09f, 0.02f, -4.4f, side * 1.35f + 0.09f, 0.13f, Front, Surface.Enamel,
                 Tint.Of(0.95f, 0.72f, 0.04f, 0.6f));
@@ -38,7 +38,7 @@ static partial class Halls
         mesh.RoundBox(new(0, 3.75f, -1.4f), new(2.95f, 0.32f, 0.60f), 0.14f, Surface.Enamel, null, 2, Tint.Grey(0.95f, 0.6f));
         AddBrush(mesh, new(-1.25f, 2.75f, -2.4f), new(1.25f, 2.75f, -2.4f), 0.42f, 1);
         for (int i = -2; i <= 2; i++) Strip(mesh, new(i * 1.6f, 4.85f, -4.2f), new(i * 1.6f, 4.85f, 4.4f), 0.07f);
-        for (int i = 0; i < 4; i++) // vacuum cleaners for those who wait
+        for (int i = 0; i < 4; i++) // vacuum cleaners
         {
             float x = (i < 2 ? -1 : 1) * (5.2f + i % 2 * 2);
             mesh.RoundBox(new(x, 0.95f, -3.6f), new(0.42f, 0.95f, 0.36f), 0.10f, Surface.Painted, null, 2, own);

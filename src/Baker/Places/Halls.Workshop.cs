@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Where a car is lifted, mended and tuned.</summary>
+/// <summary>The workshop, where cars are lifted, repaired and tuned.</summary>
 static partial class Halls
 {
     public static MeshBuilder Workshop()
@@ -33,7 +33,7 @@ static partial class Halls
         return mesh;
     }
 
-    /// <summary>What stands in it and stops cars.</summary>
+    /// <summary>The furniture as plain boxes, for collisions with cars.</summary>
     public static MeshBuilder WorkshopFurniture()
     {
         var mesh = new MeshBuilder();
@@ -51,7 +51,7 @@ static partial class Halls
             mesh.Quad(new(x + x0, high, z1), new(x + x1, high, z1), new(x + x1, high, z0), new(x + x0, high, z0), Surface.Painted, own);
         foreach (int side in Sides) Flat(side * 1.75f - 0.05f, -3.0f, side * 1.75f + 0.05f, 4.6f);
         Flat(-1.7f, -3.0f, 1.7f, -2.9f);
-        for (int i = 0; i < 9; i++) Flat(-1.62f + i * 0.38f, -3.45f, -1.44f + i * 0.38f, -3.12f); // stop here
+        for (int i = 0; i < 9; i++) Flat(-1.62f + i * 0.38f, -3.45f, -1.44f + i * 0.38f, -3.12f); // a hatched line where cars stop
     }
 
     static void AddLift(MeshBuilder mesh, float x)
@@ -131,7 +131,7 @@ static partial class Halls
                     Surface.Steel, shade);
     }
 
-    /// <summary>To choose from, all along the right wall.</summary>
+    /// <summary>Wheels for sale, all along the right wall.</summary>
     static void HangWheels(MeshBuilder mesh)
     {
         for (int i = 0; i < 14; i++)
@@ -168,7 +168,7 @@ static partial class Halls
             mesh.Beam(new(x + 0.42f, 0, 3.05f + end * 0.55f), new(x + 0.42f, 1.4f, 3.05f + end * 0.55f), 0.04f, Surface.Steel, shade);
     }
 
-    /// <summary>With an engine on its hook.</summary>
+    /// <summary>A crane with an engine on its hook.</summary>
     static void AddCrane(MeshBuilder mesh, Vector3 at)
     {
         uint blue = Tint.Of(0.03f, 0.13f, 0.42f, 0.6f), steel = Tint.Grey(0.85f, 0.5f);

@@ -16,13 +16,13 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 {
     const float Storey = 3.2f; // metres, on the plan
 
-    const float LeastForFarm = 11; // metres; on a shorter plot it would stand on the road round the corner
+    const float LeastForFarm = 11; // metres; on a shorter plot a farm would reach onto the side road
 
-    internal const float PlinthDepth = 5; // metres below the floor: houses stand on slopes, too
+    internal const float PlinthDepth = 5; // metres below the floor, because houses also stand on slopes
 
     const int Variants = 3;     // of each kind of house; every one costs draw calls. The first is the narrowest
 
-    const float Narrowest = 0.8f; // of a detached house's width, or its windows look squeezed
+    const float Narrowest = 0.8f; // share of its width to which a detached house may shrink before its windows look squeezed
 
     /// <summary>Where the paths of houses meet the pavement.</summary>
     public readonly List<Vector2> Gates = [];
@@ -62,9 +62,9 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         for (int i = 0; i < count; i++)
         {
             bool isCorner = row.Gap > 0 && row.Thing != "high" && (i == 0 && IsOpen(plot, -1) || i == count - 1 && IsOpen(plot, 1));
-            int number = last = (last + 1 + dice.Next(Variants - 1)) % Variants; // never the neighbour's
+            int number = last = (last + 1 + dice.Next(Variants - 1)) % Variants; // never the same as the neighbour's
             if (isCorner) number %= 2;
-            if (row.Gap < 0.1f && Kit.Width(row.Family, number) * Narrowest > frontage / count) number = 0; // or it would stand on the road round the corner
+            if (row.Gap < 0.1f && Kit.Width(row.Family, number) * Narrowest > frontage / count) number = 0; // otherwise it would reach onto the side road
             float wide = Kit.Width(row.Family, number), stretch = frontage / count / wide;
             if (row.Gap < 0.1f) stretch = Math.Clamp(stretch, Narrowest, 1.15f);
             var at = door + plot.Along * ((i + 0.5f) / count - 0.5f) * frontage;
@@ -84,7 +84,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     Vector3 PlasterTint() => Colours.Plaster[dice.Next(Colours.Plaster.Length)];
 
-    // A plot knows its street's direction but not on which side its door is; the nearer road tells.
+    // A plot knows the direction of its street but not on which side that is; the door faces the nearer road.
     Vector2 FrontOf(Building plot)
     {
         float Beyond(int side) =>
@@ -123,7 +123,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             && Contains(other.Corners, beside));
     }
 
-    /// <summary>Within so many metres of the walls of a house, or inside.</summary>
+    /// <summary>Whether a point is inside a house or within this many metres of its walls.</summary>
     bool IsNearHouse(Vector2 p, float away) => island.Ground.Buildings.Any(house =>
         Vector2.DistanceSquared(house.Centre, p) < 900 && SignedDistance(house.Corners, p) > -away);
 
@@ -173,7 +173,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
 
     readonly HashSet<(int, int)> hedged = []; // neighbours share one hedge
 
-    /// <summary>Behind its house everybody has a piece of land, with a hedge round it that closes the gap to the next house.</summary>
+    /// <summary>A piece of land behind each house, with a hedge round it that closes the gap to the next house.</summary>
     void EncloseGarden(Building plot, Vector2 front, float deep)
     {
         const float stretch = 2.6f, beside = 2.4f, behind = 9; // metres: a piece of hedge, and from the house to it
@@ -195,7 +195,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         }
     }
 
-    /// <summary>Before a hall something is always waiting: a truck at its gate, a container or two, a tree that nobody planted.</summary>
+    /// <summary>Fills the yard in front of a hall: a truck at its gate, a container or two, a wild tree.</summary>
     void FillYard(Building plot, Vector2 front)
     {
         const float fromWall = 3.6f, halfLorry = 7; // metres
@@ -223,7 +223,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
                 size: 0.6f + 0.4f * dice.NextSingle());
     }
 
-    /// <summary>Where a row of houses ends, a hedge closes the yard, and trees stand before the gable.</summary>
+    /// <summary>At the end of a row of houses a hedge closes the yard, and trees stand in front of the gable.</summary>
     void PlantEnd(Building plot, Vector2 front, int end, float deep)
     {
         const float away = 5.4f, stretch = 2.9f; // metres from the gable to the hedge, and from one piece of hedge to the next
@@ -242,7 +242,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
         Plant("bush 1", 1.4f, deep * 0.08f + 1, front, 0.8f);
     }
 
-    // What is left of a house at the horizon.
+    // The coarsest version of a house, for the horizon.
     void AddToHorizon(Building plot, Vector2 front, float floor)
     {
         var far = chunks.At(plot.Centre)[Detail.Far];
@@ -265,9 +265,7 @@ public sealed class HouseBuilder(Island island, Streets streets, GroundCover cov
             Matrix4x4.CreateRotationY(MathF.PI / 2) * pose);
     }
 
-    /// <summary>
-    /// Beside the basins cranes need room and drivers want to see the ships: where the plan has a hall, containers stand.
-    /// </summary>
+    /// <summary>Puts containers where the plan has a hall beside the harbour basins: cranes need room there, and drivers can see the ships.</summary>
     void StackContainers(Building plot)
     {
         for (float x = -plot.Length / 2 + 4; x < plot.Length / 2 - 3; x += Containers.Long)

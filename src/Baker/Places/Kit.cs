@@ -8,7 +8,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>The same thing for one range of distances: its mesh, and how far away it serves, in metres.</summary>
+/// <summary>One level of detail: its mesh, and the distance in metres up to which it is drawn.</summary>
 public readonly record struct Level(float Reach, MeshBuilder Mesh);
 
 /// <summary>A light that a thing gives at night, relative to it. The edge is the cosine at which its beam ends.</summary>
@@ -22,7 +22,7 @@ public static class Kit
 {
     static readonly Dictionary<string, Func<int, Level[]>> things = new()
     {
-        // what grows: number of cards, their size, detail
+        // plants: number of cards, their size, detail
         ["oak"] = n => [new(36, Flora.Broadleaf(n, 300, 0.60f, 0)), new(110, Flora.Broadleaf(n, 96, 0.98f, 1)),
             new(700, Flora.Broadleaf(n, 22, 1.6f, 2))],
         ["poplar"] = n => [new(36, Flora.Poplar(n, 300, 0.55f, 0)), new(110, Flora.Poplar(n, 130, 0.78f, 1)),
@@ -127,8 +127,7 @@ public static class Kit
     };
 
     /// <summary>
-    /// The levels of a thing. Its builders count x to the left of whoever looks out of it, the world counts it to the right: here it is
-    /// turned over.
+    /// The levels of a thing. Its builders have x pointing left as seen from the thing, the world has it pointing right, so meshes are mirrored here.
     /// </summary>
     public static Level[] Make(string name)
     {
@@ -170,6 +169,6 @@ public static class Kit
         ["workshop"] = Floodlight, ["wash"] = Floodlight, ["paint booth"] = Floodlight, ["showroom"] = Floodlight with { Range = 30 },
     };
 
-    /// <summary>Above the gate of a hall, for the yard before it.</summary>
+    /// <summary>A light above the gate of a hall, for the yard in front of it.</summary>
     static Light Floodlight => new(new(0, 5.4f, 7), 24, new(0, -0.85f, 0.53f), 0.05f, new Vector3(0.95f, 0.93f, 0.86f) * 14, 0.04f);
 }

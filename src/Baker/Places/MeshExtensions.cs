@@ -13,7 +13,7 @@ static class MeshExtensions
     /// <summary>Turns a lathe's axis upright.</summary>
     public static readonly Matrix4x4 Upright = Matrix4x4.CreateRotationZ(MathF.PI / 2);
 
-    /// <summary>Writes all vertices anew, or those from a certain one on.</summary>
+    /// <summary>Replaces all vertices, or those from an index on.</summary>
     public static void Change(this MeshBuilder mesh, Func<Vertex, Vertex> change, int from = 0)
     {
         for (int i = from; i < mesh.Vertices.Count; i++) mesh.Vertices[i] = change(mesh.Vertices[i]);

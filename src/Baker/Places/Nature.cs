@@ -11,12 +11,12 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Woods, hedges, scrub and rocks, where the plan's land use wants them.</summary>
+/// <summary>Plants woods, hedges and scrub, and places rocks, as the plan's land use says.</summary>
 public sealed class Nature(Island island, Streets streets, GroundCover cover, Chunks chunks, Stock stock)
 {
     const float TreeGrid = 7.5f, HedgeGrid = 2.9f, ScrubGrid = 6; // metres between things of a kind
 
-    // Race tracks and the cape keep their view.
+    // Race tracks and the cape keep a free view.
     readonly Vector2[] circuit =
         [.. island.Roads.Links.Where(link => link.Road.Class == RoadClass.Circuit).SelectMany(link => link.Points)];
 
@@ -35,7 +35,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         return (hash >> 8 & 0xffff) / 65535f;
     }
 
-    // Every cell of a grid is asked on all cores; the answers are used in order, so that the island is always the same.
+    // Evaluates all cells of a grid in parallel and returns the results in order, so that the island is always the same.
     static IEnumerable<T> Everywhere<T>(float cell, Func<int, int, Vector2, T?> ask) where T : struct
     {
         int columns = (int)(Plan.Width / cell), rows = (int)(Plan.Depth / cell);
@@ -75,14 +75,14 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         {
             float height = cover.Level(p);
             bool isFir = SmoothStep(40, 190, height + 60 * Ripple.At(p.X / 90, p.Y / 90, 51) - 20) > kind;
-            float sunk = 0.1f + RootReach * size * island.Land.Slope(p).Length(); // or those towards the valley would hang in the air
+            float sunk = 0.1f + RootReach * size * island.Land.Slope(p).Length(); // otherwise the roots on the downhill side would hang in the air
             stock.Stand($"{(isFir ? "fir" : "oak")} {1 + (int)(kind * 97) % 3}", p, height - sunk, Heading(kind * 360), null,
                 new(size * 1.08f, size * 1.15f, size * 1.08f));
             AddDistantTree(p, height, size, kind, isFir, number++);
         }
     }
 
-    /// <summary>Beyond the edge of a wood single trees stand in the meadow, in loose groups.</summary>
+    /// <summary>Whether a tree stands in this cell. Beyond the edge of a wood there are loose groups of trees in the meadow.</summary>
     bool IsWood(int x, int z, Vector2 p) => island.Use.Wood(p) is > -0.5f and var wood
         && Chance(x, z, 3) < (wood > 0 ? 0.55f + wood * 2
             : island.Use.BuiltUp(p) > 0.02f ? 0
@@ -131,7 +131,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
         foreach (var (p, along, kind) in Everywhere<(Vector2, Vector2, float)>(HedgeGrid,
             (x, z, _) => FindBorder(V(x + 0.5f, z + 0.5f) * HedgeGrid)))
         {
-            if (kind > 0.62f) continue; // open
+            if (kind > 0.62f) continue; // a border without hedge or wall
             bool isWall = kind < 0.33f;
             float height = cover.Level(p);
             stock.Stand(isWall ? "wall" : "hedge", p, height, Right(along));

@@ -7,8 +7,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// What of a thing stops a car. Trunks are posts, houses and heavy things are boxes, the other large things are as solid as they look from afar.
-/// Light things in streets stop nobody: they give way.
+/// The collision shapes of things. Trunks are posts, houses and heavy things are boxes, other large things have the shape that is drawn from afar. Light
+/// things in streets have none here: the game lets cars knock them over.
 /// </summary>
 static class Obstacles
 {
@@ -37,20 +37,20 @@ static class Obstacles
         else if (heavy.Contains(family)) AddBox(levels[^1].Mesh, pose, barriers);
         else if (large.Contains(family)) barriers.Append(levels[^1].Mesh, pose);
         else if (family.StartsWith("car ")) barriers.Box(new(-0.88f, 0.2f, -2.1f), new(0.88f, 1.3f, 2.1f), Surface.Steel, pose: pose);
-        else if (family == "sitter") barriers.Box(new(-0.5f, 0, -0.3f), new(0.5f, 1.2f, 0.5f), Surface.Timber, pose: pose); // nobody drives through people
+        else if (family == "sitter") barriers.Box(new(-0.5f, 0, -0.3f), new(0.5f, 1.2f, 0.5f), Surface.Timber, pose: pose); // cars cannot drive through people
         else if (family == "wheel") barriers.Append(BigWheel.Stand(), pose);
-        if (family == "workshop") barriers.Append(Kit.Mirrored(Halls.WorkshopFurniture()), pose); // from afar it is empty
+        if (family == "workshop") barriers.Append(Kit.Mirrored(Halls.WorkshopFurniture()), pose); // the mesh for a distance is empty inside
     }
 
-    /// <summary>Three faces are enough: there are thousands.</summary>
+    /// <summary>A post with only three faces, because there are thousands of trees.</summary>
     static void AddTrunk(Matrix4x4 pose, MeshBuilder barriers, float thick = 0.25f)
     {
-        float turn = MathF.Tau / 3 * MathF.Sign(pose.GetDeterminant()); // what is mirrored is solid from outside, too
+        float turn = MathF.Tau / 3 * MathF.Sign(pose.GetDeterminant()); // so that mirrored things are solid from outside, too
         Vector3 At(int i, float height) => Vector3.Transform(new(thick * MathF.Sin(i * turn), height, thick * MathF.Cos(i * turn)), pose);
         for (int i = 0; i < 3; i++) barriers.Quad(At(i, Deep), At(i, 2.5f), At(i + 1, 2.5f), At(i + 1, Deep), Surface.Bark);
     }
 
-    /// <summary>The box round its walls and its plinth, or cars would roll under the floor and be held there; roofs stand over.</summary>
+    /// <summary>A box round the walls and the plinth, otherwise cars could get stuck under the floor. Roofs are left out, because they stand over.</summary>
     static void AddHouse(MeshBuilder mesh, Matrix4x4 pose, MeshBuilder barriers)
     {
         var (low, high) = BoxAround(mesh, below: 2.5f);

@@ -2,7 +2,7 @@ using Kestrava.Baker.World;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>A soft irregularity, 0 to 1, with a bump in each unit.</summary>
+/// <summary>Smooth noise from 0 to 1, with a bump in each unit.</summary>
 static class Ripple
 {
     static readonly Noise noise = new(61);

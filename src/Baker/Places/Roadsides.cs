@@ -8,14 +8,14 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.Places;
 
 /// <summary>
-/// A country road leads past something: a hundred metres of dry wall, a row of poplars, a few old trees that lean over, then open land with scrub and stones.
-/// Where the sea lies beside it, nothing tall hides that.
+/// Dresses country roads in turn with a stretch of dry-stone wall, a row of poplars, a few old trees that lean over, and open land with scrub and stones.
+/// Nothing tall stands between a road and the sea.
 /// </summary>
 public sealed class Roadsides(Island island, Streets streets, Stock stock)
 {
     const float Step = 2.9f;        // metres of road for each thing; a piece of wall is as long
     const float Stretch = 75;       // metres after which the roadside changes
-    const float Tight = 0.007f;     // 1/m; in such bends one must see where the road goes
+    const float Tight = 0.007f;     // 1/m; in tighter bends nothing may hide the road ahead
 
     Random dice = null!; // of the spot that is being planted
 

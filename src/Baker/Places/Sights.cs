@@ -10,7 +10,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>What one steers by: each sight of the plan gets its shape and the ground that it needs.</summary>
+/// <summary>Builds the landmarks of the plan, and the ground that they need.</summary>
 public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock stock)
 {
     public void Build()
@@ -40,7 +40,7 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
 
     bool IsFree(Vector2 p, float room) => island.Land.At(p) > 2 && island.Ground.IsFree(p, room);
 
-    /// <summary>The best of many spots around a point.</summary>
+    /// <summary>The best-rated of many spots around a point.</summary>
     static Vector2 Best(Vector2 around, float reach, Func<Vector2, float> good) =>
         Enumerable.Range(0, 400).Select(i => around + Heading(i * 137.5f) * reach * MathF.Sqrt(i / 400f)).MaxBy(good);
 
@@ -66,11 +66,11 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
                 if (mouth.AtStart ? mouth.Link.Road.Backward == 0 : mouth.Link.Road.Forward == 0) continue;
                 var right = -Right(mouth.Outward);
                 var at = mouth.Centre + mouth.Outward * 5 + right * (mouth.Half + 0.5f);
-                stock.Stand("traffic light", at, streets.Top(at), -right, null, new(-1, 1, 1)); // turned over: its lamps look the other way
+                stock.Stand("traffic light", at, streets.Top(at), -right, null, new(-1, 1, 1)); // mirrored, so that its lamps face the other way
             }
     }
 
-    /// <summary>A green heart for the roundabout: palms, flowers, flags and an obelisk.</summary>
+    /// <summary>Plants the middle of the roundabout: palms, flowers, flags and an obelisk.</summary>
     void PlantCircus()
     {
         var middle = Plan.InTown(0, 0);
@@ -113,7 +113,7 @@ public sealed class Sights(Island island, Streets streets, Chunks chunks, Stock 
         new DockGround(island, streets, chunks).Build(level);
     }
 
-    // On whatever the houses and roads left free.
+    // Wherever houses and roads leave room.
     void StackContainers()
     {
         for (float x = 1440; x < 2240; x += Containers.Long)

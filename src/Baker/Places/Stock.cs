@@ -10,10 +10,10 @@ using Kestrava.Game.World.Scenery;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Everything of which many copies stand on the island, sorted by chunk.</summary>
+/// <summary>Collects all things of which many copies stand on the island, by chunk.</summary>
 public sealed class Stock(Chunks chunks)
 {
-    const float SeenFromAfar = 450; // metres; what reaches further is kept with the distant island, not with the chunk around the player
+    const float SeenFromAfar = 450; // metres; things visible from further away belong to the distant island, not to the chunk around the player
 
     readonly Dictionary<string, int> kinds = [];
     readonly List<Level[]> levels = [];
@@ -22,7 +22,7 @@ public sealed class Stock(Chunks chunks)
     readonly List<string> loose = [];
     readonly List<ThingPlace> loosePlaces = [];
 
-    /// <summary>Trees further away are shapes in the mesh of their chunk.</summary>
+    /// <summary>Beyond their last level of detail, trees are shapes in the mesh of their chunk.</summary>
     static bool IsTree(string name) => name.StartsWith("oak") || name.StartsWith("fir") || name.StartsWith("poplar");
 
     public IEnumerable<(string Name, Level[] Levels)> Kinds => kinds.Select(kind => (kind.Key, levels[kind.Value]));
@@ -57,13 +57,13 @@ public sealed class Stock(Chunks chunks)
     static Vector3 UsualTint(string name, Vector2 at) => IsTree(name) || name.StartsWith("bush") ? Greens.At(at)
         : name.StartsWith("car ") ? Colours.LacquerAt(at) : Vector3.One;
 
-    /// <summary>What the game itself puts up, because it gives way to cars or changes its picture.</summary>
+    /// <summary>Things that the game places itself, because cars can knock them over or their picture changes.</summary>
     public RoadsidePlaces Loose => new([.. loose], [.. loosePlaces]);
 
-    /// <summary>Makes room for a thing in the library; the game itself will place it.</summary>
+    /// <summary>Adds a thing to the library without placing it; the game does that itself.</summary>
     public void Know(string name) => KindOf(name);
 
-    /// <summary>Takes in what only one place has.</summary>
+    /// <summary>Adds a thing that exists in only one place, with its mesh.</summary>
     public void Know(string name, float reach, MeshBuilder mesh)
     {
         kinds[name] = levels.Count;
@@ -73,13 +73,13 @@ public sealed class Stock(Chunks chunks)
     int KindOf(string name)
     {
         if (kinds.TryGetValue(name, out int kind)) return kind;
-        levels.Add(name.StartsWith("car ") || Sitters.Knows(name) ? [] : Kit.Make(name)); // the looks of cars and people are the game's own
+        levels.Add(name.StartsWith("car ") || Sitters.Knows(name) ? [] : Kit.Make(name)); // cars and people are drawn by the game itself
         return kinds[name] = levels.Count - 1;
     }
 
     void Shine(Light light, Matrix4x4 pose, Chunk chunk)
     {
-        var at = Vector3.Transform(light.At * new Vector3(-1, 1, 1), pose); // turned over like the thing itself
+        var at = Vector3.Transform(light.At * new Vector3(-1, 1, 1), pose); // mirrored like the thing itself
         var direction = Vector3.Normalize(Vector3.TransformNormal(light.Direction * new Vector3(-1, 1, 1), pose));
         Shine(chunk, new(at, direction, light.Colour, light.Range, 2 * MathF.Acos(light.Edge) * 180 / MathF.PI, light.Falloff, false));
     }

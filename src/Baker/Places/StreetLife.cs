@@ -11,7 +11,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Furnishes the pavements: trees, then room to walk, then benches and cafes before the houses.</summary>
+/// <summary>Furnishes the pavements: trees, then room to walk, then benches and cafes in front of the houses.</summary>
 /// <param name="gates">where the paths of houses meet the pavement</param>
 public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stock, IEnumerable<Vector2> gates)
 {
@@ -21,7 +21,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     const float GardenDeep = 14;    // metres from a fence to the house that it belongs to
     const float LightsEvery = 42;   // metres between lamps on wires from house to house
     const float WallNear = 1.2f;    // metres from the end of such a wire to the house that holds it
-    const float Roots = 1.7f;       // metres from a tree's middle that other things keep
+    const float Roots = 1.7f;       // metres that other things stay away from the middle of a tree
     const float Clearing = 2.6f;    // metres round a wall of tyres or a bale in which nothing grows
     const int GiveWay = 9;          // number of its sign
 
@@ -32,7 +32,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     int signpostCount;
     Random dice = null!; // of the place that is being furnished
 
-    // What the plan has put into the strip beside the kerb, so that no car is parked on a lamp.
+    // Props that the plan has put beside the kerb, so that no car is parked on a lamp.
     readonly ILookup<(int, int), Vector2> props = world.Placements.Props.Select(prop => prop.Pose.Position).ToLookup(Cell);
 
     readonly ILookup<(int, int), Vector2> gates = gates.ToLookup(Cell);
@@ -64,10 +64,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             int number = Dice.At(middle * side).Next(5);
             for (float s = link.CutAtStart + 9; s < link.Length - link.CutAtEnd - 9; s += Step, number++)
             {
-                // in a village it begins and ends with the houses, and a parked car needs all of its step
+                // in a village the pavement begins and ends with the houses, and a parked car needs all of its step
                 float walk = MathF.Min(streets.Walk(link, s - Step / 2), streets.Walk(link, s + Step / 2));
                 var spot = new Spot(link, s, side, walk);
-                // before a bridge a guard leads across its pavement
+                // before a bridge a guard rail crosses the pavement
                 float free = walk < TownWalk ? RoadMesher.Flare + Step / 2 : 0;
                 bool hasWalk = walk > 0 && !link.Spans[PointAt(s - free)..(PointAt(s + free) + 1)].Any(static span => span != Span.Ground);
                 if (hasWalk && !island.Ground.IsInDriveway(spot.At(spot.Wall), HalfGap)) Furnish(spot, number, centre);
@@ -86,19 +86,19 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>A place beside the road: from here distances count from the road's middle outwards, and along it.</summary>
+    /// <summary>A place beside the road. Distances count outwards from the middle of the road, and along it.</summary>
     readonly struct Spot(Link link, float s, int side, float walk)
     {
         readonly Vector2 point = Alignment.At(link.Points, s).Point;
 
         public readonly Vector2 Along = Alignment.At(link.Points, s).Direction;
         public readonly float Walk = walk;
-        // trees stand in the strip, cafes before the wall
+        // trees stand in the strip beside the kerb, cafes in front of the wall
         public readonly float Strip = link.Road.HalfWidth + 1.2f, Wall = link.Road.HalfWidth + walk - 0.5f;
         public readonly bool IsPromenade = link.Road.Name == "Promenade";
         public Vector2 Outwards => Right(Along) * side;
 
-        /// <summary>As one drives on this side of the road, and how steep that is, in radians.</summary>
+        /// <summary>The driving direction on this side of the road, and its slope in radians.</summary>
         public Vector2 Ahead => Along * side;
         public float Climb => MathF.Atan2(link.HeightAt(s + 2) - link.HeightAt(s - 2), 4) * side;
 
@@ -122,13 +122,13 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         return false;
     }
 
-    /// <summary>A tree there would stand before the text, for those who come.</summary>
+    /// <summary>Whether a tree there would hide the text of a signpost from approaching drivers.</summary>
     bool HidesSign(Vector2 tree)
     {
         const float reach = 28, beside = 4; // metres
         return signs.Any(sign =>
         {
-            if (IsInFirstPicture(sign.Pose.Position)) return false; // there is none
+            if (IsInFirstPicture(sign.Pose.Position)) return false; // this signpost is left out
             Vector2 way = tree - sign.Pose.Position, facing = Heading(sign.Pose.Yaw);
             return Vector2.Dot(way, facing) is > -Roots and < reach && MathF.Abs(Cross(way, facing)) < beside;
         });
@@ -157,7 +157,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         bool isParked = !isTree && dice.Next(10) > (centre ? 3 : 6) && IsClear(spot.At(spot.Strip));
         if (isTree)
         {
-            // it gives way to a bench or a lamp
+            // a tree moves aside for a bench or a lamp
             float on = new[] { 0f, 2, -2 }.FirstOrDefault(on => !HasNear(props, spot.At(spot.Strip, on), Roots));
             Put($"oak {1 + dice.Next(3)}", spot.Strip, spot.Along, null, 0.62f, on);
         }
@@ -182,7 +182,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
             case 5:
                 for (int i = 0; i < 2; i++) Put("pot", spot.Wall, outwards, null, 0.9f + 0.2f * dice.NextSingle(), i * 1.9f);
                 break;
-            case 6 when dice.Next(3) == 0: // somebody gets a delivery
+            case 6 when dice.Next(3) == 0: // a delivery
                 for (int i = 0; i < 3; i++) Put("crate", spot.Wall - 0.2f * i, spot.Along, null, 0.8f, i * 0.95f);
                 break;
             case 2 when dice.Next(3) == 0: ParkBicycles(4, spot.At(spot.Wall), spot.Along, outwards); break;
@@ -192,7 +192,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>The narrow pavement of a village: whatever people put before their doors, and a car that is half on the road.</summary>
+    /// <summary>The narrow pavement of a village: things that residents put in front of their doors, and cars parked half on the road.</summary>
     void FurnishVillage(Spot spot, int number)
     {
         var outwards = spot.Outwards;
@@ -216,7 +216,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Bins wait at the kerb, fences stand before gardens, with a gap at each path.</summary>
+    /// <summary>Puts bins at the kerb and fences in front of gardens, with a gap at each path.</summary>
     void FurnishSuburb(Spot spot, int number, bool isParked)
     {
         if (island.Use.IsIndustry(spot.At(0)) || HouseBehind(spot.At(spot.Wall)) is not { } house) return;
@@ -235,7 +235,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     Building? HouseBehind(Vector2 pavement, float within = GardenDeep) => island.Ground.Buildings.FirstOrDefault(house =>
         Vector2.DistanceSquared(house.Centre, pavement) < 1600 && SignedDistance(house.Corners, pavement) > -within);
 
-    /// <summary>Who comes to a larger road gives way; behind each junction the limit is told again.</summary>
+    /// <summary>Puts up give-way signs where a road meets a larger one, and the speed limit after each junction.</summary>
     void PutSigns(Link link)
     {
         if (link.Length < 90 || link.Road.Class is RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) return;
@@ -258,7 +258,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Half a lane is closed: a board before, and a row of cones that leads round it.</summary>
+    /// <summary>Closes half a lane with a warning board and a row of cones.</summary>
     void CloseLane(Link link)
     {
         var road = link.Road;
@@ -279,7 +279,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Wires on wooden poles along country roads. Where a tree or a house is in the way, they end and begin anew behind it.</summary>
+    /// <summary>Wires on wooden poles along country roads. They are interrupted where a tree or a house is in the way.</summary>
     void StringWires(Link link)
     {
         const float span = 38, away = 4.4f, top = 6.7f; // metres between two poles, from the road's edge, and up to the wires
@@ -311,7 +311,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>The props of the plan. What they stand on decides their height, not the land below the road.</summary>
+    /// <summary>Places a prop of the plan at the height of the surface that it stands on, which may differ from the land below a road.</summary>
     void Stand(Prop prop)
     {
         var p = prop.Pose.Position;
@@ -323,7 +323,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         switch (prop.Kind)
         {
             case "street lamp": stock.Stand("lamp", p, height, facing); break;
-            case "chevron" when road?.Link.Road.Name != "Beach Road": // in sight of the road, also behind a wall
+            case "chevron" when road?.Link.Road.Name != "Beach Road": // not below the road, so that drivers see it even behind a wall
                 stock.Stand("chevron", p, MathF.Max(height, road?.Height ?? height), facing);
                 break;
             case "direction sign" when prop is DirectionSign sign && !IsInFirstPicture(p):
@@ -364,7 +364,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Two below, one on top. On a slope each stands on its own ground, and none on top.</summary>
+    /// <summary>Two crates below, one on top. On a slope each of the two stands on its own ground, and the upper one is left out.</summary>
     void StackCrates(Vector2 p, float yaw)
     {
         const float steepest = 0.06f; // metres between the two below
@@ -379,10 +379,12 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>New players would look at the grey back of a signpost.</summary>
+    /// <summary>Whether a place is in the first view of new players, who would look at the grey back of a signpost there.</summary>
     bool IsInFirstPicture(Vector2 p) => Vector2.Distance(p, world.Placements.Spawns[0].Pose.Position) < 60;
 
-    /// <summary>Fast drivers have less time to read, so theirs are larger, except where a pavement has no room. Before a house they end at its wall.</summary>
+    /// <summary>
+    /// On fast roads signposts are larger, because drivers have less time to read, except on pavements. In front of a house they shrink to fit.
+    /// </summary>
     void PutSignpost(DirectionSign sign, Vector2 facing, bool onPavement)
     {
         const float usualSpeed = 65, smallest = 0.6f, crown = 4; // km/h, times the usual size, metres
@@ -396,10 +398,10 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         string name = $"signpost {++signpostCount}";
         stock.Know(name, reach: 300, Signpost.Build(lines, road.Class is RoadClass.Motorway));
         stock.Stand(name, at, streets.Top(at), facing, scale: new(size));
-        for (int i = 0; i < 5; i++) island.Ground.Claim(at + facing * i * 6, Signpost.Half * size + crown - i); // nothing grows before it
+        for (int i = 0; i < 5; i++) island.Ground.Claim(at + facing * i * 6, Signpost.Half * size + crown - i); // keeps plants from hiding it
     }
 
-    /// <summary>Between two palms people sit, and look at the sea or at who drives by.</summary>
+    /// <summary>Seats between two palms, which face the sea or the road.</summary>
     void FurnishShade(Vector2 palm, Vector2 along, Vector2 outwards)
     {
         const float between = 6; // metres
@@ -427,7 +429,7 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
         }
     }
 
-    /// <summary>Side by side, on both wheels where the pavement leans, and never behind a bin or a lamp.</summary>
+    /// <summary>Parks bicycles side by side, level with the pavement where it leans, and never behind a bin or a lamp.</summary>
     void ParkBicycles(int count, Vector2 first, Vector2 along, Vector2 facing)
     {
         const float apart = 0.62f, halfLong = 0.52f; // metres, up to the hubs
@@ -443,9 +445,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     // ---- posters
 
     const float PosterEvery = 430; // metres between two of them
-    const float Steepest = 0.15f;  // metres that the land may rise in each below one, or a foot would hang in the air
+    const float Steepest = 0.15f;  // largest slope of the land below a poster, one of whose feet would otherwise hang in the air
 
-    /// <summary>Beside fast roads, where one looks ahead anyway: turned a little towards those who come.</summary>
+    /// <summary>Puts up posters beside fast roads, turned a little towards approaching drivers.</summary>
     void PutUpPosters()
     {
         var taken = new List<Vector2>();
@@ -460,9 +462,9 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
                 if (link.Spans[(int)(s / link.Spacing)] != Span.Ground || taken.Any(other =>
                     Vector2.DistanceSquared(other, at) < PosterEvery * PosterEvery)) continue;
                 if (!island.Ground.IsFree(at, 5) || MathF.Abs(island.Land.At(at) - link.HeightAt(s)) > 1.6f || island.Land.Slope(at, 4).Length() > Steepest
-                    || island.Use.Wood(at) > 0 || streets.Walk(link, s) > 0) continue; // people live where there are pavements
+                    || island.Use.Wood(at) > 0 || streets.Walk(link, s) > 0) continue; // no posters where people live, and so where there are pavements
                 taken.Add(at);
-                for (int i = 0; i < 5; i++) island.Ground.Claim(at - along * i * 9 - right * 0.35f * i, 7); // nothing grows before it
+                for (int i = 0; i < 5; i++) island.Ground.Claim(at - along * i * 9 - right * 0.35f * i, 7); // keeps plants from hiding it
                 stock.Stand("billboard", at, island.Land.At(at), Unit(-along - right * 0.35f));
             }
         }

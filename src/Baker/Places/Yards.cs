@@ -8,7 +8,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places;
 
-/// <summary>Behind some car parks stands what gave the place its name.</summary>
+/// <summary>Builds the sights behind some car parks, after which these places are named.</summary>
 sealed class Yards(Island island, Stock stock)
 {
     Random dice = null!; // of the yard that is being filled
@@ -45,7 +45,7 @@ sealed class Yards(Island island, Stock stock)
         }
     }
 
-    /// <summary>From its middle, x counts along the road and z towards it.</summary>
+    /// <summary>The ground behind a car park. From its middle, x counts along the road and z towards it.</summary>
     readonly struct Yard(Lot lot, Stock stock)
     {
         readonly Vector2 toRoad = Unit(lot.Centre - lot.Yard);
@@ -69,7 +69,7 @@ sealed class Yards(Island island, Stock stock)
         }
     }
 
-    /// <summary>Rusty cars on top of each other, before a wall of containers.</summary>
+    /// <summary>Rusty cars on top of each other, in front of a wall of containers.</summary>
     void PileScrap(Yard yard)
     {
         const float roof = 1.25f; // metres that a pressed car is tall

@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Baker.Roadside;
 
-/// <summary>Makes what the game itself puts on and beside roads.</summary>
+/// <summary>Makes the things that the game itself places on and beside roads.</summary>
 public static class RoadsideBake
 {
     public static readonly BakeStep Step = new("roadside", Make, "src/Baker/Roadside", "src/Baker/Shapes",

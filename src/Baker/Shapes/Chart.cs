@@ -9,7 +9,7 @@ public readonly record struct Spot(Vector3 Position, Vector3 Normal)
 
     public Vector3 Above(float height) => Position + Normal * height;
 
-    /// <summary>A frame that stands on the spot: x to the left of who looks at it, y up, z away from the surface.</summary>
+    /// <summary>A frame that stands on the spot: x to the left as seen by a viewer, y up, z away from the surface.</summary>
     public Matrix4x4 Frame(float height = 0)
     {
         var x = Vector3.Normalize(Vector3.Cross(MathF.Abs(Normal.Y) > 0.9f ? Vector3.UnitZ : Vector3.UnitY, Normal));

@@ -25,7 +25,7 @@ public static class Pen
             return Vector2.Normalize(points[i + 1] - points[i] + new Vector2(1e-9f, 0));
         }
 
-        // low strips are nearly flat: on a round one, three pixels high, the reflection breaks into a chain; letters may be round
+        // low strips are nearly flat, because reflections on a round one, three pixels high, look like a dotted line; letters may be round
         float round = bar.High - bar.Low > 0.016f || bar.Half < 0.003f ? 1 : 0.4f;
         uint start = (uint)mesh.Vertices.Count;
         for (int i = 0; i < count; i++)
@@ -103,7 +103,7 @@ public static class Pen
         }
     }
 
-    const float SmallLetters = 0.03f; // metres; there nobody sees the corners of an O
+    const float SmallLetters = 0.03f; // metres; at this size the corners of an O are not visible
 
     /// <summary>Turns some corners of a line into bends.</summary>
     static Vector2[] Bend(Vector2[] line, Func<int, bool> isRound)
@@ -144,7 +144,7 @@ public static class Pen
         return points;
     }
 
-    /// <summary>Some sheets lie mirrored on their surface: the strip's faces must then be turned to look outwards.</summary>
+    /// <summary>Whether the strip's faces look inwards, as they do on sheets that lie mirrored on their surface.</summary>
     static bool RunsTheOtherWay(MeshBuilder mesh, uint start, Vector3 normal)
     {
         Vector3 a = mesh.Vertices[(int)start + 1].Position, b = mesh.Vertices[(int)start + 2].Position,

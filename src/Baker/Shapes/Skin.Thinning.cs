@@ -2,8 +2,8 @@ using System.Numerics;
 
 namespace Kestrava.Baker.Shapes;
 
-// Takes away the corners that nobody would miss. A corner may move onto its neighbour if the surface there, and above all its normal, stays
-// what it was: a reflection shows a bent normal long before the eye sees a bent sheet.
+// Removes corners that are not needed. A corner may be merged into its neighbour if the surface there, and above all its normal, hardly changes:
+// reflections show a changed normal long before a changed shape is visible.
 public sealed partial class Skin
 {
     const int MostNeighbours = 24;
@@ -65,7 +65,7 @@ public sealed partial class Skin
         return [.. triangles];
     }
 
-    /// <summary>Replaces a corner by its neighbour; two triangles close up.</summary>
+    /// <summary>Replaces a corner by its neighbour; two triangles collapse.</summary>
     static int Move(int[] triangles, ReadOnlySpan<int> fan, int corner, int target)
     {
         int closed = 0;
@@ -140,7 +140,7 @@ public sealed partial class Skin
     }
 
     /// <summary>
-    /// How far the surface would miss a corner that moved; the largest number if a triangle turned over or the normal bent.
+    /// The distance from a removed corner to the surface that is left; the largest number if a triangle would turn over or a normal bend too far.
     /// </summary>
     float CostOfMoving(int[] triangles, ReadOnlySpan<int> fan, int corner, int target, float leastCosine, bool rim)
     {

@@ -11,7 +11,7 @@ public static class Tint
     public static uint Of(float red, float green, float blue, float open = 1) => Of(new Vector3(red, green, blue), open);
     public static uint Grey(float tone, float open = 1) => Of(new Vector3(tone), open);
 
-    /// <summary>Painted, but deep in a gap, where neither lacquer nor metal shines. The paint's shader knows it by its missing blue.</summary>
+    /// <summary>Paint deep in a gap, where neither lacquer nor metal shines. The paint's shader recognises it by its halved blue.</summary>
     public static uint Seam(float tone, float open) => Of(tone, tone, tone / 2, open);
 
     /// <summary>The folded edge beside a gap: from afar both are one line.</summary>

@@ -3,9 +3,7 @@ using Kestrava.Game.Sounds.Road;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>
-/// What a car sounds like apart from its engine: blows, clicks, and the loops that are played faster and louder as it speeds up.
-/// </summary>
+/// <summary>The sounds of a car other than its engine: impacts, clicks, and loops that are played faster and louder as it speeds up.</summary>
 static class CarClips
 {
     /// <param name="level">0 is a touch at parking speed, 4 a hit at more than 20 m/s</param>
@@ -25,14 +23,14 @@ static class CarClips
     /// <summary>A wheel drops into a hole or climbs a kerb.</summary>
     public static float[] Bump() => new Foley(0.35, 3)
         .Ring(0, 82, 0.035f, 0.6f, -0.5f).Burst(0, 120, 1.2f, 0.05f, 1.3f, 0.002f).Burst(0, 260, 1, 0.03f, 0.9f, 0.002f)
-        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.26f); // rough ground brings many
+        .Burst(0.012, 900, 0.8f, 0.012f, 0.25f).Ring(0.02, 340, 0.02f, 0.12f).Finish(0.26f); // quiet, because rough ground causes many
 
-    /// <summary>The latch lets go, and the seal with it.</summary>
+    /// <summary>The latch opens, and the door comes off its seal.</summary>
     public static float[] DoorOpens() => new Foley(0.3, 6)
         .Burst(0, 1900, 0.5f, 0.004f, 0.8f).Ring(0, 640, 0.012f, 0.4f).Burst(0.035, 900, 0.7f, 0.01f, 0.6f).Ring(0.035, 210, 0.03f, 0.5f)
         .Burst(0.05, 2600, 1.2f, 0.05f, 0.06f, 0.02f).Finish(0.25f);
 
-    /// <summary>A heavy thing meets rubber, and the latch falls in.</summary>
+    /// <summary>The heavy door meets its rubber seal, and the latch closes.</summary>
     public static float[] DoorShuts() => new Foley(0.5, 7)
         .Ring(0, 88, 0.06f, 1, -0.4f).Burst(0, 150, 1, 0.05f, 1.2f, 0.002f).Ring(0.002, 265, 0.03f, 0.35f)
         .Burst(0.006, 1300, 0.8f, 0.007f, 0.45f).Burst(0.02, 2400, 0.5f, 0.004f, 0.2f).Finish(0.42f);
@@ -50,10 +48,10 @@ static class CarClips
     /// </summary>
     public static float[] Horn()
     {
-        const int low = 403, high = 507; // whole turns a second close the loop
+        const int low = 403, high = 507; // hertz; whole numbers make the one-second loop seamless
         var disc = new Body((420, 1.2f, 0.5f), (1350, 0.5f, 0.7f), (2500, 0.35f, 1), (3700, 0.4f, 0.6f));
         float[] samples = new float[Rate.Hertz];
-        for (int round = 0; round < 2; round++) // the second round no longer knows of a beginning
+        for (int round = 0; round < 2; round++) // the second round overwrites the first, whose start would be audible in a loop
             for (int i = 0; i < samples.Length; i++)
                 samples[i] = 0.22f * disc.Ring(Buzz(low * i * (double)Rate.Seconds) + 0.9f * Buzz(high * i * (double)Rate.Seconds));
         return samples;

@@ -9,7 +9,7 @@ sealed class Foley(double seconds, uint seed = 1)
 
     public float[] Samples { get; } = new float[Rate.Samples(seconds)];
 
-    /// <summary>Anything else: a wave that sees the seconds since the start.</summary>
+    /// <summary>Adds any other wave, given as a function of the seconds since the start.</summary>
     public Foley Draw(Func<float, float> wave)
     {
         for (int i = 0; i < Samples.Length; i++) Samples[i] += wave(i * Rate.Seconds);
@@ -24,7 +24,7 @@ sealed class Foley(double seconds, uint seed = 1)
         float attack = 0f;
         for (int i = Rate.Samples(at); i < Samples.Length && level > 1e-4f * gain; i++)
         {
-            attack += 0.04f * (1 - attack); // half a millisecond, or it clicks
+            attack += 0.04f * (1 - attack); // half a millisecond; a sudden start would click
             Samples[i] += level * attack * Wave.Sine(phase);
             Wave.Turn(ref phase, hertz * MathF.Pow(2, glide * (1 - level / gain)) * Rate.Seconds);
             level *= fade;
@@ -59,7 +59,7 @@ sealed class Foley(double seconds, uint seed = 1)
         return this;
     }
 
-    /// <summary>Rounds what is too loud, sets the peak, and closes the end without a click.</summary>
+    /// <summary>Softly limits loud parts, sets the peak, and fades the end out to avoid a click.</summary>
     public float[] Finish(float peak, float drive = 1)
     {
         for (int i = 0; i < Samples.Length; i++) Samples[i] = MathF.Tanh(drive * Samples[i]);

@@ -3,7 +3,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>Sounds without beginning and end: what would come after the end fades into what stands at the beginning.</summary>
+/// <summary>Makes seamless loops: the sound after the end is crossfaded into the beginning.</summary>
 static class Loop
 {
     const float BlendSeconds = 0.5f, SettlingSeconds = 1.5f;
@@ -16,7 +16,7 @@ static class Loop
         return Close(samples.AsSpan(Rate.Samples(SettlingSeconds)), Rate.Samples(seconds));
     }
 
-    /// <param name="sound">sees the number of the sample</param>
+    /// <param name="sound">returns the sample with this number</param>
     public static float[] Of(double seconds, Func<int, float> sound)
     {
         float[] samples = new float[Rate.Samples(seconds + BlendSeconds)];
@@ -31,7 +31,7 @@ static class Loop
         for (int i = 0; i < blend; i++)
         {
             float part = (float)i / blend;
-            loop[i] = MathF.Sqrt(part) * loop[i] + MathF.Sqrt(1 - part) * samples[length + i]; // unrelated noises add up by their power
+            loop[i] = MathF.Sqrt(part) * loop[i] + MathF.Sqrt(1 - part) * samples[length + i]; // equal-power crossfade, because the two parts are unrelated
         }
         return loop;
     }

@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>What one hears beside the car: steps, birds, crickets. Each sound exists several times, told apart by a number.</summary>
+/// <summary>Sounds outside the car: steps, birds, crickets. Each exists in several variants, told apart by a number.</summary>
 static class NatureClips
 {
     // ---- a heel, and a moment later the ball of the foot

@@ -1,6 +1,6 @@
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>What gives way when a car runs into it.</summary>
+/// <summary>Things that break or fall when a car runs into them.</summary>
 static class PropClips
 {
     /// <summary>Planks that crack, then fall.</summary>

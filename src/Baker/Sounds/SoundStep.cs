@@ -5,7 +5,7 @@ using Kestrava.Game.Sounds.Road;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>Every sound that the game plays from a file. What is missing here is computed while it plays.</summary>
+/// <summary>All sounds that the game plays from files. The others are computed while they play.</summary>
 static class SoundStep
 {
     static readonly (string Name, Func<Reel> Compose)[] pieces =
@@ -14,7 +14,7 @@ static class SoundStep
         ("dusk", DuskTheme.Compose), ("race", RaceTheme.Compose), ("chase", ChaseTheme.Compose),
     ];
 
-    const int BitsOfHiss = 3; // what they hold lies 83 dB below the loudest note
+    const int BitsOfHiss = 3; // lowest bits that are left out of music; they lie 83 dB below the loudest note
 
     static readonly (string Name, Func<float[]> Make)[] clips =
     [
@@ -35,7 +35,7 @@ static class SoundStep
         .. EngineRange.All.SelectMany(EngineClips),
     ];
 
-    /// <summary>One sound that is never quite the same.</summary>
+    /// <summary>Several variants of one sound.</summary>
     static IEnumerable<(string, Func<float[]>)> Several(string name, int count, Func<uint, float[]> make) =>
         Enumerable.Range(0, count).Select(i => ($"{name}-{i}", (Func<float[]>)(() => make((uint)i + 1))));
 

@@ -4,13 +4,13 @@ using Kestrava.Game.Sounds.Engines;
 
 namespace Kestrava.Baker.Sounds;
 
-/// <summary>Engines that are started and switched off, as clips: they need more revolutions than the game would tell them.</summary>
+/// <summary>Clips of engines that are started and switched off: these need the engine speed more often than the game provides it.</summary>
 static class StartAndStop
 {
-    const int Step = Rate.Hertz / 200; // samples between two orders to the engine
+    const int Step = Rate.Hertz / 200; // samples between two updates of the engine
     const float CrankingSeconds = 0.75f, CrankingRpm = 230, RunDownSeconds = 0.75f;
-    const float LastChargesSeconds = 0.12f; // what was drawn in still burns
-    const float HandOverSeconds = 0.6f; // in which the running engine takes over from the recording
+    const float LastChargesSeconds = 0.12f; // after switching off, while the last mixture burns
+    const float HandOverSeconds = 0.6f; // crossfade from the recording to the running engine
 
     /// <summary>Starter, first firings, a flare above idle, idle.</summary>
     public static float[] Start(EngineCharacter engine, float inside)

@@ -101,7 +101,7 @@ sealed class Artist(SKCanvas canvas, bool isMask = false)
     public static SKColor Tone(float light, float yellow) =>
         new(Layer.ToByte(0.5f * light * (1 + yellow)), Layer.ToByte(0.5f * light), Layer.ToByte(0.5f * light * (1 - yellow)));
 
-    /// <summary>Draws in one field of a grid and lets nothing out of it.</summary>
+    /// <summary>Draws in one field of a grid, clipped to it.</summary>
     public void InField(float x, float y, float width, float height, Action draw)
     {
         canvas.Save();

@@ -6,7 +6,7 @@ namespace Kestrava.Baker.Surfaces;
 /// <summary>The number plate of cars that have none of their own, and the screens of dashboards.</summary>
 static class CarPictures
 {
-    /// <summary>Four, one above the other: cars that stand side by side have different ones.</summary>
+    /// <summary>Four plates, one above the other, so that cars side by side have different ones.</summary>
     public static byte[] Plate() => Artist.Draw(static artist =>
     {
         artist.Canvas.Clear(new(118, 118, 114));
@@ -18,11 +18,11 @@ static class CarPictures
 
     const float Cell = 512 / 3f; // pixels
 
-    /// <summary>Nine places in three rows: the first two hold a map, which others see through the glass, and the rest the faces of dials.</summary>
+    /// <summary>Nine places in three rows: the first two hold a map, which is visible through the windows, and the rest the faces of dials.</summary>
     public static byte[] Screen() => Artist.Draw(artist =>
     {
         SKColor street = new(34, 44, 56), route = new(20, 120, 150);
-        artist.Canvas.Clear(new(1, 2, 3)); // it glows: more would be a pale pane at night
+        artist.Canvas.Clear(new(1, 2, 3)); // nearly black: the screen glows, and anything brighter would look pale at night
         artist.InField(0, 0, 2 * Cell, Cell, () =>
         {
             for (int i = -1; i < 5; i++)

@@ -3,12 +3,12 @@ using static Kestrava.Baker.Surfaces.RepeatingNoise;
 namespace Kestrava.Baker.Surfaces;
 
 /// <summary>
-/// What the land is covered with, four metres to a side: height, slopes, and a number that parts stones, leaves or blades from their neighbours. Nothing
-/// in them is larger than half a metre, or it would be seen to repeat.
+/// Textures of the ground, four metres to a side: height, slopes, and a number that differs between neighbouring stones, leaves or blades. No detail is
+/// larger than half a metre, otherwise the repetition would be visible.
 /// </summary>
 static class GroundGrains
 {
-    /// <summary>The height of a thing over its foot, where it reaches from -1 to 1 both ways; nothing below 0. Each has a chance of its own.</summary>
+    /// <summary>The height of a thing at a place from -1 to 1 both ways; below 0 there is nothing. Each thing has a random number of its own.</summary>
     delegate float Shape(float x, float y, float chance);
 
     /// <summary>Rises from its root, bends, and ends in a point.</summary>
@@ -44,7 +44,7 @@ static class GroundGrains
         return half < 0 ? -1 : 0.45f + 0.5f * MathF.Abs(y) + 0.15f * x - (MathF.Abs(y) < 0.07f ? 0.15f : 0);
     }
 
-    /// <summary>Things that were strewn over a square which repeats; the higher one hides the lower.</summary>
+    /// <summary>Things that are strewn over a repeating square; the higher one hides the lower.</summary>
     sealed class Heap(Func<float, float, (float Height, float Kind)> ground)
     {
         const int Size = Layer.Size;
@@ -96,7 +96,7 @@ static class GroundGrains
     public static byte[] Pebbles() => new Heap((u, v) => (0.22f * Rough(u, v, 60, 3, 221), 0.3f))
         .Strew(16000, 222, Stone, 3.2f, 0.75f, (0, 0.25f), 0.35f).Strew(4200, 223, Splinter, 5.5f, 0.8f, (0.12f, 0.3f), 0.5f, 0.4f).ToLayer(1.1f);
 
-    /// <summary>What the sea has rounded.</summary>
+    /// <summary>Stones that the sea has rounded.</summary>
     public static byte[] Shingle() => new Heap((u, v) => (0.2f * Rough(u, v, 60, 3, 231), 0.3f))
         .Strew(7000, 232, Stone, 5, 0.72f, (0, 0.2f), 0.35f).Strew(1500, 233, Stone, 12, 0.75f, (0.1f, 0.22f), 0.62f, 0.4f).ToLayer(1.5f);
 

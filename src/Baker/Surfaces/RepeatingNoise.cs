@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrava.Baker.Surfaces;
 
-/// <summary>Chance that is the same on every machine and joins at the edges of a texture.</summary>
+/// <summary>Noise that is the same on every machine and repeats seamlessly at the edges of a texture.</summary>
 static class RepeatingNoise
 {
     public static float Hash(int x, int y, int seed)

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Kestrava.Baker.Surfaces;
 
-/// <summary>What a street sells: names over shops, goods behind their panes, posters.</summary>
+/// <summary>Pictures for shopping streets: names over shops, goods behind their windows, posters.</summary>
 static class Shops
 {
     static readonly (string Name, uint Back, uint Front)[] names =

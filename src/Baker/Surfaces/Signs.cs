@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Baker.Surfaces;
 
-/// <summary>What stands beside roads and says something.</summary>
+/// <summary>Pictures for traffic signs, signposts and boards.</summary>
 static class Signs
 {
     static readonly SKColor white = new(236, 236, 230), red = new(188, 16, 18), blue = new(14, 62, 150), black = new(18, 18, 20);

@@ -232,7 +232,7 @@ public sealed class Chart
     // Every unbroken stretch of one kind.
     void Stretch(Link link, Span kind, Action<SKPath> draw)
     {
-        // Drawn large, a road stops at the junction areas, which are drawn apart.
+        // Drawn large, a road stops at the junction areas, which are drawn separately.
         var (first, last) = scale > 0.8f
             ? ((int)(link.CutAtStart / link.Spacing), link.Points.Length - (int)(link.CutAtEnd / link.Spacing)) : (0, link.Points.Length);
         for (int i = first; i + 1 < last; i++)

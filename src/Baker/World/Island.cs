@@ -45,7 +45,7 @@ public sealed record Island(HeightField Land, RoadNetwork Roads, List<JunctionAr
     }
 }
 
-/// <summary>The island with the network that navigation reads, and everything that the game placed on it.</summary>
+/// <summary>The island with the navigation network, and everything that was placed on it for the game.</summary>
 public sealed record GeneratedWorld(Island Island, NavNetwork Network, Placements Placements)
 {
     public static GeneratedWorld Make()
@@ -55,7 +55,9 @@ public sealed record GeneratedWorld(Island Island, NavNetwork Network, Placement
         return new(island, network, new(island, network));
     }
 
-    /// <summary>The same on every run and with any number of cores, or two players would drive on different islands.</summary>
+    /// <summary>
+    /// A hash of the world. It must be the same on every run and with any number of cores, otherwise players would drive on different islands.
+    /// </summary>
     public uint Fingerprint =>
         Island.Land.Heights.Concat(Network.samples.Select(s => s.worldPosition.Y)).Concat(Placements.Props.Select(p => p.Pose.Position.X))
         .Aggregate(2166136261u, (sum, number) => (sum ^ BitConverter.SingleToUInt32Bits(number)) * 16777619);

@@ -15,7 +15,7 @@ using SkiaSharp;
 
 namespace Kestrava.Baker.World;
 
-/// <summary>Makes the island and writes everything that the game wants to know of it.</summary>
+/// <summary>Makes the island and writes all data that the game needs about it.</summary>
 public static class IslandBake
 {
     public static readonly BakeStep Step = new("island", Make,
@@ -29,7 +29,7 @@ public static class IslandBake
         "src/Game/Navigation/NavNetwork.cs", "src/Game/Navigation/NavRecords.cs", "src/Game/Navigation/NavNormalEncoding.cs",
         "src/Game/Navigation/NavQuery.cs", "src/Game/Navigation/NavQuery.Routes.cs");
 
-    const int Across = 2; // chunks that become one mesh at the horizon, on either side
+    const int Across = 2; // chunks on each side of a block that is one mesh at the horizon
 
     static void Make(BakeOutput output)
     {
@@ -84,7 +84,7 @@ public static class IslandBake
         return cover;
     }
 
-    /// <summary>Of what the world and its cars are made of, all that a cheap shader can show.</summary>
+    /// <summary>Lists the materials of the world and its cars that the cheapest shaders can draw.</summary>
     static ShaderDowngradeConfig ListForLowestShaders()
     {
         Material[] all = [MeshParts.Plain(Shader.Lit), MeshParts.Plain(Shader.Walls), CarPaintManager.Unpainted(CarMaterial.Fixed)];
@@ -111,7 +111,7 @@ public static class IslandBake
         return library;
     }
 
-    /// <summary>Named by the square of the world in which it lies.</summary>
+    /// <summary>Chunks are named by the square of the world in which they lie.</summary>
     static string NameOf(Chunk chunk)
     {
         var corner = (Plan.Origin + chunk.Corner) / Plan.ChunkSize;

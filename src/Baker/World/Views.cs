@@ -7,15 +7,15 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World;
 
-/// <summary>Places from where the island is looked at: the sights, every named place, and moments along each tour.</summary>
+/// <summary>Views of the island for pictures: the sights, every named place, and moments along each tour.</summary>
 public sealed class Views(GeneratedWorld world)
 {
     const int Moments = 20;                       // along a tour
-    const float EyeHeight = 2.1f, Behind = 7.2f;  // metres: as one follows a car
+    const float EyeHeight = 2.1f, Behind = 7.2f;  // metres: where the camera is that follows a car
 
     readonly Island island = world.Island;
 
-    /// <summary>A road, the point of it that is meant, and roughly where one is heading, in degrees from north.</summary>
+    /// <summary>A road, a point near the intended place on it, and roughly the driving direction, in degrees from north.</summary>
     static readonly (string Name, string Road, Vector2 Near, float Heading)[] sights =
     [
         ("avenue", "Crown Avenue", Plan.InTown(0, 1.54f), 180),
@@ -42,7 +42,7 @@ public sealed class Views(GeneratedWorld world)
     {
         var views = new List<WorldView> { new("air", ToWorld(V(3380, -520), 640), -40, 16) };
         views.AddRange(sights.Select(FromRoad));
-        var arrival = world.Placements.Spawns[0].Pose; // the first picture of the island that anybody sees
+        var arrival = world.Placements.Spawns[0].Pose; // the first view of the island that players get
         views.Add(Looking("arrival", arrival.Position - Heading(arrival.Yaw) * Behind, arrival.Height + EyeHeight, Heading(arrival.Yaw)));
         foreach (var lot in island.Ground.Lots)
         {
@@ -75,7 +75,7 @@ public sealed class Views(GeneratedWorld world)
             Vector3 a = tour.Line[at], b = tour.Line[at + 3];
             var way = Unit(V(b.X - a.X, b.Z - a.Z));
             var view = Looking($"{tour.Name} {i}", V(a.X, a.Z) - Plan.Origin, a.Y + EyeHeight, way);
-            yield return view with { Pitch = -2.5f }; // no car fills the road
+            yield return view with { Pitch = -2.5f }; // a low pitch, because no car fills the road in front of the camera
         }
     }
 

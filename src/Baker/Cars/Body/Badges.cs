@@ -8,7 +8,7 @@ namespace Kestrava.Baker.Cars.Body;
 /// <summary>The makers' marks, the names of the models, and letters that belong to a face.</summary>
 static class Badges
 {
-    // a stair, a gate, a horned bar, an eye, a flame
+    // the logos: a stair, a gate, a horned bar, an eye, a flame
     static readonly Dictionary<string, string> marks = new()
     {
         ["TAVIK"] = "-4,2.6 4,2.6;-4,0 1.5,0;-4,-2.6 -1,-2.6",
@@ -36,11 +36,11 @@ static class Badges
             new(0.0026f, -0.001f, 0.003f, Surface.Chrome));
     }
 
-    /// <summary>A sheet in reading direction: whoever stands before a car has its left side on his right.</summary>
+    /// <summary>Mirrors the front sheet for writing: seen from ahead, the left side of a car is on the right.</summary>
     static Func<Vector2, Spot> Reading(CarBody body, Sheet sheet) => at =>
         body.On(sheet, sheet == Sheet.Front ? at with { X = -at.X } : at);
 
-    /// <summary>A mark is flat and stands on the skin.</summary>
+    /// <summary>The maker's logo: flat, and raised from the skin.</summary>
     static void AddMark(CarDesign design, CarBody body, MeshBuilder mesh, Sheet sheet, float height)
     {
         if (height <= 0) return;

@@ -88,7 +88,7 @@ sealed class BodyLattice
             0, 1);
         float low = design.Clearance + (station == Nose ? design.NoseLift : design.TailLift * MathF.Sqrt(behind));
         float lean = station == Nose ? design.Prow[row] : station == Tail ? -design.Stern[row] : 0;
-        // behind a steep cab two stations nearly touch; below the belt they part, or the flank would fold
+        // behind a steep cab two stations nearly touch; below the belt they move apart, otherwise the flank would fold
         float part = design.Bed ? station switch { RoofEnd => 0.14f, BackBase => -0.14f, _ => 0 } * MathF.Min(1, row) : 0;
         return new(top.X * (station is Nose or Tail ? end[row] : design.Waist[row]), top.Y + (low - top.Y) * down[row],
             top.Z + lean + part);

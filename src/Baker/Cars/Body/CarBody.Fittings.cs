@@ -6,7 +6,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Body;
 
-// what is bolted to both sides of the body alike
+// fittings that are the same on both sides of the body
 sealed partial class CarBody
 {
     void AddFittings()
@@ -24,7 +24,7 @@ sealed partial class CarBody
         AddAprons();
     }
 
-    /// <summary>The blades that a sporty car carries low down.</summary>
+    /// <summary>The aerodynamic blades low on a sporty car.</summary>
     void AddAprons()
     {
         float low = design.Clearance + 0.035f, sill = design.Clearance + 0.06f;
@@ -46,7 +46,7 @@ sealed partial class CarBody
         var surface = bolted ? Surface.Plastic : Surface.Paint;
         var mesh = Part(PartName.Fenders);
         const int Leg = 3, Rows = 4;
-        const float cover = 0.007f; // over the edge of the sheet, which is cut less finely
+        const float cover = 0.007f; // overlap with the edge of the sheet, which is cut less finely
         int around = Level == 0 ? 32 : 12;
         foreach (float axle in (ReadOnlySpan<float>)[design.FrontAxle, design.RearAxle])
         {
@@ -97,7 +97,7 @@ sealed partial class CarBody
         return width;
     }
 
-    /// <summary>A shell like a drop, blunt behind, on a thin foot.</summary>
+    /// <summary>The door mirror: a drop-shaped shell, blunt behind, on a thin foot.</summary>
     void AddMirror()
     {
         float size = design.SlimMirrors ? 0.95f : 1.18f, z = design.Cowl - 0.27f;
@@ -167,20 +167,20 @@ sealed partial class CarBody
         }
     }
 
-    /// <summary>A belly from bumper to bumper, and dark walls between the wheels and the hollow nose and tail.</summary>
+    /// <summary>The floor from bumper to bumper, and dark walls between the wheels and the hollow nose and tail.</summary>
     void AddFloor()
     {
         var mesh = Part(PartName.Underbody);
         float low = design.Clearance, wide = design.Width * 0.46f, arch = design.ArchRadius;
-        // painted: a hard blow presses the skin down to them
+        // painted, because a hard crash dents the skin down to these boxes
         void Box(float x, float y0, float z0, float y1, float z1) =>
             mesh.Box(new(0, y0, z0), new(x, y1, z1), Surface.Paint, Tint.Grey(0.5f, 0.35f));
-        void Wall(float z, float top) // black where it is seen below the wheel's drum
+        void Wall(float z, float top) // black where it is visible below the wheel well
         {
             Box(wide - 0.05f, design.WheelRadius, z, top, z + 0.01f);
             mesh.Box(new(0, low + 0.05f, z), new(wide - 0.05f, design.WheelRadius, z + 0.01f), Surface.Plastic, Tint.Grey(0.5f, 0.35f));
         }
-        void Shelf(float y, float axle, float end) // narrow between the wheels, or it would cut through their drums
+        void Shelf(float y, float axle, float end) // narrow between the wheels, otherwise it would cut through the wheel wells
         {
             float beyond = axle + MathF.CopySign(arch, end - axle);
             Box(InsideOfWheels - 0.03f, y, MathF.Min(axle, beyond), y + 0.01f, MathF.Max(axle, beyond));
@@ -220,7 +220,7 @@ sealed partial class CarBody
     /// <summary>Half of the room between the wheels.</summary>
     float InsideOfWheels => MathF.Max(0.42f, design.Width / 2 - design.TyreWidth - 0.11f);
 
-    /// <summary>What a car shows when it flies or rolls over: floor, axles, arms, springs, and an exhaust or a battery.</summary>
+    /// <summary>Visible when the car jumps or rolls over: floor, axles, arms, springs, and an exhaust or a battery.</summary>
     void AddUnderside()
     {
         var mesh = Part(PartName.Underbody);

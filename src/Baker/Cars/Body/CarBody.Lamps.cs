@@ -5,13 +5,13 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Body;
 
-// Lamps: a dark housing with lines of light, round eyes and square cells in it, under a clear cover. The lines of the front shine by day as
-// well; everything else has a bright double, a hair above it, that is shown while the light is on.
+// Lamps: a dark housing with lines of light, round eyes and square cells in it, under a clear cover. The lines in front also shine by day; everything else
+// has a bright copy just above it, which is shown while the light is on.
 sealed partial class CarBody
 {
     const float Hair = 0.0008f;
 
-    /// <summary>Metres by which lamps stand out from afar: the coarser the skin, the further it strays.</summary>
+    /// <summary>Metres by which distant lamps stand out of the skin; coarse levels of detail would otherwise cover them.</summary>
     float Proud => Level == 1 ? 0.004f : 0.02f;
 
     /// <summary>The glass of a tail lamp that is off.</summary>
@@ -100,7 +100,7 @@ sealed partial class CarBody
         foreach (var (at, size) in Sized(lamp.Eyes))
         {
             var spot = On(lamp.Sheet, at);
-            // stands out
+            // a negative depth: the lamp stands out of the body
             if (deep < 0) mesh.Tube(spot.Position, spot.Above(-deep * 0.45f), size[0] * 0.6f, Surface.Plastic, 12, size[0] * 0.95f);
             spot = spot with { Position = spot.Above(-deep * 0.45f) };
             mesh.Cup(spot, size[0]);
@@ -121,7 +121,7 @@ sealed partial class CarBody
             CellLight(parts.Glow(name, CarLightRole.RightSignal), Surface.SignalGlow, Tint.White, at, size, Hair);
         }
 
-        // they follow the skin round the corner of the car
+        // the cells follow the skin round the corner of the car
         const float frame = 0.004f;
         void Plate(MeshBuilder into, Vector2 at, float[] size, float grown, float front, Surface surface, uint tint)
         {
@@ -134,7 +134,7 @@ sealed partial class CarBody
     }
 }
 
-/// <summary>Draws the bright doubles of a lamp: one for each light that it serves.</summary>
+/// <summary>Draws the bright copies of a lamp, one for each light that it serves.</summary>
 sealed class LampGlows(PartMeshes parts, string part, Light lamp, int level)
 {
     public delegate void Draw(MeshBuilder mesh, Surface surface, uint tint, float lift);
@@ -147,9 +147,9 @@ sealed class LampGlows(PartMeshes parts, string part, Light lamp, int level)
     public uint DayTint => rear ? CarBody.DarkRed : Tint.Grey(0.7f);
 
     /// <param name="tone">How bright it is when fully on.</param>
-    /// <param name="lift">Metres between one double and the next.</param>
-    /// <param name="draw">Draws the double.</param>
-    /// <param name="line">A line in front shines by day already. It is the headlight only where there is nothing else.</param>
+    /// <param name="lift">Metres between one copy and the next.</param>
+    /// <param name="draw">Draws the copy.</param>
+    /// <param name="line">Whether it is a line. Lines in front are daytime lights, and headlights only in lamps that have nothing else.</param>
     public void Add(float tone, float lift, Draw draw, bool line = false)
     {
         if (rear)

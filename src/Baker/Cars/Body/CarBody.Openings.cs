@@ -16,7 +16,7 @@ sealed partial class CarBody
         var open = skin.Cut(edge);
         if (open.IsEmpty) return;
         bool body = mouth.Fill == Fill.Body;
-        if (body) open.Tolerance = 0; // fine enough to be dented as deep as the plate before it
+        if (body) open.Tolerance = 0; // keeps enough vertices to be dented as deep as the plate before it
         if (Level == 2)
         {
             open.To(part, body ? Surface.Paint : Surface.Gap);
@@ -38,7 +38,7 @@ sealed partial class CarBody
         if (body)
         {
             open.FindNormals();
-            open.Cut((p, n) => edge(p, n) + 0.055f, 0.03f); // nothing right behind the plate, or a dent would push it through
+            open.Cut((p, n) => edge(p, n) + 0.055f, 0.03f); // leaves no surface right behind the plate, where a dent would push it through
         }
         open.To(part, back, 0, tint, FrontView);
 

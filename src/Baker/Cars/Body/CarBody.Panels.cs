@@ -26,7 +26,7 @@ sealed partial class CarBody
         float half = Level == 0 ? HalfGap : farHalfGap;
         if (Level == 0)
         {
-            // a lining, so that no crack shows the dark inside
+            // a lining behind the gap, so that the dark inside does not show through cracks
             var lining = skin.Copy().Cut((p, n) => MathF.Abs(outline(p, n)) - half - 0.006f, 0.03f);
             lining.Tolerance = 0.003f;
             lining.To(Part(PartName.Body), Surface.Paint, -0.007f, shade);
@@ -69,7 +69,7 @@ sealed partial class CarBody
             : MathF.Max(p.Y - design.BumperRear, p.Z - design.RearAxle + design.ArchRadius * 0.8f));
     }
 
-    /// <summary>Sills, and the lowest edge of the bumpers, are unpainted: stones.</summary>
+    /// <summary>Sills and the lowest edge of the bumpers are unpainted, as protection from stones.</summary>
     void CutHems()
     {
         float sill = design.Clearance + (design.Cladding ? 0.11f : 0.05f);
@@ -162,7 +162,7 @@ sealed partial class CarBody
         if (Level > 0) return;
 
         float floor = deck.Points.Average(p => p.Y);
-        // over the wheel, as large as the drum that it turns in
+        // a box over the wheel, as large as the wheel well
         float inner = InsideOfWheels - 0.03f, high = design.WheelRadius + design.ArchRadius + 0.025f;
         bed.RoundBox(new((inner + wide) / 2, (floor + high) / 2, design.RearAxle),
             new((wide - inner) / 2, (high - floor) / 2, design.ArchRadius + 0.03f), 0.05f, Surface.Plastic, steps: 2);

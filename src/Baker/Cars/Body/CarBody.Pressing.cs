@@ -93,7 +93,7 @@ sealed partial class CarBody
         float from = points.Min(point => point.X), to = points.Max(point => point.X);
         bool crossesMiddle = fold.Sheet is Sheet.Front or Sheet.Rear; // such a line goes on in the other half
 
-        // the share that a place takes: all where the skin faces the push, nothing round the corner
+        // how strongly the fold acts on a point: fully where the skin faces the push, not at all round the corner
         float Share(Vector3 p, Vector3 n)
         {
             bool elsewhere = fold.Sheet switch
@@ -125,8 +125,8 @@ sealed partial class CarBody
             float off = Off(p), end = Math.Clamp((crossesMiddle ? to - at : MathF.Min(at - from, to - at)) / fold.Fade, 0, 1);
             float away = MathF.Abs(off) / (off > 0 ? fold.Above : fold.Below);
             float height = fold.Height * share * Maths.SmoothStep(end) * MathF.Exp(-away);
-            // the normal follows from the slope, which turns over between the two edges; asked of the triangles, it would make reflections
-            // tremble
+            // the normal is computed from the slope, which turns over between the two edges; normals taken from the
+            // triangles would make reflections flicker
             float slope = float.Lerp(1 / fold.Below, -1 / fold.Above, Math.Clamp((off + edge) / (2 * edge), 0, 1));
             float bend = (line[at + 0.01f] - line[at - 0.01f]) / 0.02f;
             skin.Points[i] = p + push * height;

@@ -96,7 +96,7 @@ sealed partial class CarBody
         }
     }
 
-    /// <summary>What is drawn on the tail and belongs to no bumper opens with the boot.</summary>
+    /// <summary>Drawings on the tail that belong to no bumper open with the boot.</summary>
     static string PartOf(Sheet sheet, string part) => sheet == Sheet.Rear && part == PartName.Body ? PartName.Boot : part;
 
     void CutPatch(Patch patch)
@@ -108,7 +108,7 @@ sealed partial class CarBody
         if (patch.Lift != 0 && Level == 0) piece.Walls(i => piece.Normals[i] * patch.Lift).To(part, patch.Surface, 0, tint);
     }
 
-    /// <summary>The uv of what is patterned and seen from ahead or behind.</summary>
+    /// <summary>UV for patterned surfaces that are seen from the front or the rear.</summary>
     static Vector2 FrontView(Vector3 p) => new(p.X, p.Y);
 
     /// <summary>Reads "across,up,size ..." in centimetres.</summary>

@@ -27,7 +27,7 @@ sealed partial class CarBody
             {
                 hole = skin.Cut((p, n) => n.Y > 0.75f ? 1 : Opening(p));
             }
-            // the sheet is folded inwards round the opening; behind it stands a dark half drum
+            // the sheet is folded inwards round the opening; a dark half cylinder behind it forms the wheel well
             if (Level == 0)
                 hole.Thin().Walls(_ => new(-0.10f, 0, 0), p => MathF.Abs(Opening(p)) < 0.004f)
                     .To(Part(PartName.Underbody), Surface.Plastic, 0, dark);
@@ -57,7 +57,7 @@ sealed partial class CarBody
 
         var front = ScreenOutline(3, 4, 0.030f, 0.025f, 0.045f);
         var back = ScreenOutline(7, 6, 0.055f, 0.045f, 0.065f);
-        // a bonnet that climbs to the height of the glass ends it where the sheet folds
+        // where the bonnet rises to the height of the windscreen, the glass ends at the fold between them
         float BeyondFold(Vector3 p, Vector3 n) => p.Z > design.Cowl ? (0.15f * n.Y - n.Z) * 0.5f : -1;
         float InFront(Vector3 p, Vector3 n, float elsewhere) =>
             p.Z > design.Header - 0.12f && p.Z < design.Cowl + 0.2f && n.Z > 0.1f ? MathF.Max(front(p), BeyondFold(p, n)) : elsewhere;
@@ -84,7 +84,7 @@ sealed partial class CarBody
     float SideGlassEnd => design.MidEngine ? design.RoofEnd - 0.22f : design.Bed ? design.BackBase + 0.16f
         : design.BackBase + design.BackRun * (design.Doors == 2 ? 0.50f : 0.34f);
 
-    /// <summary>Measured along the glass: seen from the front, the frame of a flat screen would become a broad bar.</summary>
+    /// <summary>The edge of a screen, measured along the glass: measured from the front, the frame of a flat screen would become too wide.</summary>
     Func<Vector3, float> ScreenOutline(int footStation, int headStation, float pillar, float low, float high)
     {
         Vector3 foot = lattice.RoofRail(footStation), head = lattice.RoofRail(headStation);
@@ -95,7 +95,7 @@ sealed partial class CarBody
         return p => outline.Distance(p.X, p.Y * flatness);
     }
 
-    /// <summary>What is left between belt and roof rail is pillars: in black, the roof seems to float.</summary>
+    /// <summary>Blackens the pillars between belt and roof rail, so that the roof seems to float.</summary>
     void BlackenRoof()
     {
         float Rail(int station) => lattice.RoofRail(station).Y - 0.012f;
@@ -120,7 +120,7 @@ sealed partial class CarBody
         pane.To(Part(name), Surface.Glass, Level < 2 ? -0.003f : 0);
     }
 
-    /// <summary>The panes of the doors open with them; what lies behind stays with the body.</summary>
+    /// <summary>The panes in the doors open with them; those behind stay with the body.</summary>
     void GlazeSide(Skin.Distance inside)
     {
         const float frame = 0.02f, halfPillar = 0.035f;
@@ -142,7 +142,7 @@ sealed partial class CarBody
         inner.Cut((p, _) => -AheadOfPost(p), 0.03f).To(Part(PartMeshes.FrontDoor), Surface.Glass, -0.003f);
         if (design.Doors == 4)
         {
-            // where the glass goes on behind the rear door, a pillar parts it
+            // a pillar separates the window of the rear door from the glass behind it
             float AheadOfEnd(Vector3 p) => p.Z - lines.RearDoorEnd + (p.Y - design.BeltRear) * 0.10f;
             bool quarter = SideGlassEnd < lines.RearDoorEnd - 0.16f;
             if (quarter) Pillar(AheadOfEnd);

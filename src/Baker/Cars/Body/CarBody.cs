@@ -10,13 +10,13 @@ namespace Kestrava.Baker.Cars.Body;
 sealed partial class CarBody
 {
     static readonly float[] tolerances = [0.0007f, 0.014f, 0.026f]; // metres, by level
-    static readonly uint dark = Tint.Grey(1, 0.08f);                // wheel wells and the underside see no sky
+    static readonly uint dark = Tint.Grey(1, 0.08f);                // wheel wells and the underside get no light from the sky
     static readonly uint black = Tint.Grey(0.25f);                  // on lamp glass: a gloss black without the colour of the car
 
     readonly CarDesign design;
     readonly BodyLines lines;
     readonly BodyLattice lattice;
-    readonly Skin skin;  // what is left of it: each cut takes a piece away
+    readonly Skin skin;  // what the cuts so far have left
     readonly Skin whole; // as it was before the first cut; the drawing sheets lie on it
     readonly PartMeshes parts;
 

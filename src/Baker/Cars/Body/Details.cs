@@ -5,7 +5,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Body;
 
-/// <summary>What a car has only once, or not alike on both sides: wipers, aerial, fuel flap.</summary>
+/// <summary>Parts that a car has only once, or that differ between its sides: wipers, aerial, fuel flap.</summary>
 static class Details
 {
     public static void Add(CarDesign design, CarBody body, PartMeshes parts)
@@ -57,7 +57,7 @@ static class Details
         }
         int start = mesh.Vertices.Count;
         mesh.Loft([.. Enumerable.Range(0, ribs + 1).Select(Rib)], Surface.Paint, closed: false);
-        mesh.Loft([[.. Rib(0).Select(point => point with { X = 0 })], Rib(0)], Surface.Paint, closed: false); // seen from behind
+        mesh.Loft([[.. Rib(0).Select(point => point with { X = 0 })], Rib(0)], Surface.Paint, closed: false); // closes the rear end
         mesh.Soften(start, 0.6f);
     }
 }

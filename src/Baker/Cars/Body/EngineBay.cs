@@ -20,7 +20,7 @@ static class EngineBay
         }
         mesh.RoundBox(new(0, floor + 0.07f, middle), new(0.27f, 0.055f, 0.21f), 0.035f, Surface.Plastic, steps: 2);
         mesh.RoundBox(new(0, floor + 0.128f, middle), new(0.20f, 0.006f, 0.08f), 0.005f, Surface.Steel, steps: 1, tint: Tint.Grey(0.45f));
-        // whoever opens the bonnet reads the name from ahead
+        // the maker's name, to be read from in front of the car
         mesh.Write(at => new(new(-at.X, floor + 0.134f, middle - at.Y), Vector3.UnitY), design.Maker, Vector2.Zero, 0.05f, 1.3f,
             new(0.004f, 0, 0.002f, Surface.Chrome));
         var filter = new Vector3(-room + 0.02f, floor + 0.07f, middle + 0.12f);

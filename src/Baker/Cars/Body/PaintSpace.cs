@@ -6,8 +6,8 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars.Body;
 
 /// <summary>
-/// Finds the place on the livery texture for any place on a car. It asks only where a point is, never which part it belongs to: a bumper of
-/// another kit, a spoiler or a door therefore carries on the drawing of its neighbours.
+/// Finds the place on the livery texture for any place on a car. Only the position counts, not the part, so a drawing continues across the bumpers of other
+/// kits, spoilers and doors.
 /// </summary>
 sealed class PaintSpace
 {
@@ -18,7 +18,7 @@ sealed class PaintSpace
     /// <summary>A corner of the car seen from above: its centre, counted from the middle of the car, and its radius.</summary>
     readonly record struct Corner(float X, float Z, float Radius)
     {
-        /// <summary>The way from the middle of the flank round the corner to the middle of nose or tail.</summary>
+        /// <summary>Distance along the surface from the middle of the flank round the corner to the middle of nose or tail.</summary>
         public float Way => Z + Radius * MathF.PI / 2 + X;
     }
 
@@ -36,7 +36,7 @@ sealed class PaintSpace
         tail = new(lines.ShoulderWidth(design.Tail + TailCorner) - TailCorner, -design.Tail - TailCorner, TailCorner);
     }
 
-    /// <summary>Round the four corners, and over the car from nose to tail.</summary>
+    /// <summary>The places where a drawing continues from one sheet to the next: round the four corners, and over the car from nose to tail.</summary>
     public PaintWay[] Ways()
     {
         Vector2 front = PaintSheets.Foot(PaintSheet.Front), roof = PaintSheets.Foot(PaintSheet.Roof),
@@ -122,7 +122,7 @@ sealed class PaintSpace
 
     static float Run(float along, float up) => MathF.Sqrt(along * along + MathF.Max(0, up) * MathF.Max(0, up));
 
-    /// <summary>The way along the flank, round the corners; forward is positive.</summary>
+    /// <summary>Distance along the flank and round the corners; forward is positive.</summary>
     float Along(Vector3 p)
     {
         var corner = Near(p.Z);
@@ -132,11 +132,11 @@ sealed class PaintSpace
         return (p.Z > 0 ? round : -round) - mirror;
     }
 
-    /// <summary>The way from the middle of nose or tail to the side.</summary>
+    /// <summary>Distance along the surface from the middle of nose or tail to the side.</summary>
     static float Across(float x, float z, Corner corner) =>
         x <= corner.X ? x : corner.X + corner.Radius * MathF.Atan2(x - corner.X, MathF.Max(0.05f, z - corner.Z));
 
-    /// <summary>The height up to the shoulder; above it, the shoulder's height and the distance from there.</summary>
+    /// <summary>The height up to the shoulder; above it, the shoulder's height plus the distance from there.</summary>
     float Girth(Vector3 p)
     {
         float wide = lines.ShoulderWidth(p.Z), high = lines.Shoulder[p.Z], x = MathF.Abs(p.X), z = MathF.Abs(p.Z), above = p.Y - high;
@@ -147,7 +147,7 @@ sealed class PaintSpace
         return MathF.Min(p.Y, high) + MathF.Sqrt(above * above + inward * inward);
     }
 
-    /// <summary>One mesh on its way to the texture.</summary>
+    /// <summary>Unrolls one mesh onto the texture.</summary>
     sealed class Unrolling
     {
         delegate void Piece(bool inside, Vertex a, Vertex b, Vertex c);
@@ -214,7 +214,7 @@ sealed class PaintSpace
                 put(inside == 3, a, b, c);
                 return;
             }
-            bool single = inside == 1; // turn until a is the corner that lies alone
+            bool single = inside == 1; // rotate until a is the corner that is alone on its side
             while (atA > 0 != single) (a, b, c, atA, atB, atC) = (b, c, a, atB, atC, atA);
             Vertex ab = Between(a, b, atA / (atA - atB)), ac = Between(a, c, atA / (atA - atC));
             put(single, a, ab, ac);

@@ -4,12 +4,12 @@ using Kestrava.Baker.Shapes;
 namespace Kestrava.Baker.Cars.Body;
 
 /// <summary>
-/// The growing meshes of a car's parts. Most are made as a right half and mirrored at the end; doors become two parts. What is not alike on
-/// both sides goes into the whole mesh.
+/// The growing meshes of a car's parts. Most are made as a right half and mirrored at the end; doors become two parts. What differs between
+/// the sides goes into the whole mesh.
 /// </summary>
 sealed class PartMeshes
 {
-    /// <summary>Halves that become a part for each side.</summary>
+    /// <summary>Halves that become two parts, one for each side.</summary>
     public const string FrontDoor = "front door", RearDoor = "rear door";
 
     static readonly Matrix4x4 mirror = Matrix4x4.CreateScale(-1, 1, 1);
@@ -17,13 +17,13 @@ sealed class PartMeshes
     readonly Dictionary<string, MeshBuilder> halves = [], wholes = [];
     readonly Dictionary<(string Part, CarLightRole Role), MeshBuilder> glows = [];
 
-    /// <summary>Where something moves in the cabin.</summary>
+    /// <summary>Sockets in the cabin for what the game moves or draws there, such as the map.</summary>
     public readonly List<CarSocket> PlacesInside = [];
 
     public MeshBuilder Half(string part) => halves.TryGetValue(part, out var mesh) ? mesh : halves[part] = new();
     public MeshBuilder Whole(string part) => wholes.TryGetValue(part, out var mesh) ? mesh : wholes[part] = new();
 
-    /// <summary>What shines on the right half while a light is on. For signals, name the right one.</summary>
+    /// <summary>The mesh that glows on the right half while a light is on. For turn signals, pass the right one.</summary>
     public MeshBuilder Glow(string part, CarLightRole role) =>
         glows.TryGetValue((part, role), out var mesh) ? mesh : glows[(part, role)] = new();
 
@@ -42,7 +42,7 @@ sealed class PartMeshes
         return joined;
     }
 
-    /// <summary>The shining meshes, one for each side.</summary>
+    /// <summary>The glowing meshes, one for each side.</summary>
     public IEnumerable<(string Part, CarLightRole Role, int Side, MeshBuilder Mesh)> JoinGlows()
     {
         foreach (var ((part, role), half) in glows.OrderBy(glow => glow.Key.Part, StringComparer.Ordinal).ThenBy(glow => glow.Key.Role))

@@ -75,7 +75,7 @@ static class Spoilers
             }
         }
         int first = mesh.Vertices.Count;
-        // dull below: gloss paint would mirror the road there, and the blade would vanish before it
+        // matt below: glossy paint would reflect the road there, and the blade would be hard to see against it
         mesh.Loft(sections, Surface.Paint, black, closed: false, other: static (_, side) => side < 4 ? null : (Surface.Plastic, Tint.White));
         mesh.Soften(first, 0.8f);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1])

@@ -23,7 +23,7 @@ sealed class CabinPlan(CarDesign design)
 
     /// <summary>The hip joints of the driver; seats are low in low cars.</summary>
     public Vector3 DriverHips => new(-SeatAcross, Floor + MathF.Min(0.19f + Over * 0.28f, 0.14f + Over * 0.56f), Dash - Reach - 0.20f);
-    float Over => design.Height - 1.14f; // the lowest car, in which one nearly lies on the floor
+    float Over => design.Height - 1.14f; // above the lowest car, in which the driver nearly lies on the floor
     public Vector3 RearHips => new(-SeatAcross * 0.94f, DriverHips.Y + 0.02f,
         MathF.Max(DriverHips.Z - RearLegroom, design.RoofEnd + 0.04f));
 

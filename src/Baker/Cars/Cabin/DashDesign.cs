@@ -4,9 +4,7 @@ namespace Kestrava.Baker.Cars.Cabin;
 
 enum Vents { Slots, Round, Slim }
 
-/// <summary>
-/// The makers' tastes inside: what the band across the dashboard is made of, the vents, the screens, and the steering wheel.
-/// </summary>
+/// <summary>The interior style of each maker: the material of the band across the dashboard, the vents, the screens, and the steering wheel.</summary>
 sealed record DashDesign(Surface Band, float BandTone, Vents Vents)
 {
     public float Hood = 0.014f;       // how high the dashboard rises under the dials

@@ -16,8 +16,8 @@ sealed class Dashboard
     const float Tolerance = 0.0012f;
     const int Columns = 41, StepsPerPoint = 5;
 
-    // The section: ahead of the edge, above the top. Where the band begins and ends is named by the points; the first two rise to the
-    // windscreen.
+    // The cross-section: distance ahead of the edge, height above the top. BandFrom and BandTo are indices into it; the
+    // first two points rise to the windscreen.
     static readonly Vector2[] section =
     [
         new(0.54f, 0), new(0.28f, 0), new(0.010f, 0), new(-0.030f, -0.022f), new(-0.022f, -0.058f), new(0.006f, -0.078f),
@@ -66,7 +66,7 @@ sealed class Dashboard
         float side = x / halfWidth, bow = 0.05f * side * side * side * side, z = plan.Dash + ahead[along] - bow, y = top + above[along];
         if (along < 2)
         {
-            // it ends at the metal, where the windscreen's corners are narrower, and before the bonnet: one would see the paint in its gap
+            // it ends at the metal, which is narrower at the windscreen's corners, and just before the gap of the bonnet
             float far = 1 - along / 2;
             x *= 1 - 0.08f * far;
             z += far * (bow + ahead[along] * ((body.BonnetEnd(x) - 0.012f - plan.Dash) / ahead[0] - 1));
@@ -134,7 +134,7 @@ sealed class Dashboard
         }
     }
 
-    /// <summary>What the driver reads, just above the rim of his steering wheel: two round dials, each for itself or behind one pane.</summary>
+    /// <summary>The instruments, visible just above the rim of the steering wheel: two round dials, separate or behind one pane.</summary>
     void AddDials()
     {
         const float lean = 0.20f, apart = 0.062f;
@@ -161,7 +161,7 @@ sealed class Dashboard
         mesh.RoundBox(Vector3.Zero, new(half.X + 0.007f, half.Y + 0.007f, 0.008f), 0.007f, Surface.Gap, screen, 2);
         AddPicture(screen, half, 0.0085f, dark, dark);
         foreach (int side in (ReadOnlySpan<int>)[-1, 1]) AddFace(Matrix4x4.CreateTranslation(x - middle + side * apart, 0, 0) * screen, 0.043f, 0.009f, side);
-        // halfway between the dials and the end: there the mirror of a low car does not hide it
+        // the map lies halfway between the dials and the end, where the mirror of a low car does not hide it
         if (style.WideScreen) AddMap(Matrix4x4.CreateTranslation((x + apart + 0.043f + right) / 2 - middle, 0, 0) * screen, 0.076f, 0.009f);
         mesh.RoundBox(new(0, -half.Y - 0.014f, 0.016f), new(half.X * 0.6f, 0.030f, 0.010f), 0.009f, Surface.Dash, screen, 1); // its foot
     }
@@ -188,7 +188,7 @@ sealed class Dashboard
         AddPlace(DriversDials.MapPlace, (int)(halfWidth * 1000), pose, lift + 0.0006f);
     }
 
-    /// <summary>A frame for something on the edge of the dashboard that the rim of the steering wheel does not hide from the driver.</summary>
+    /// <summary>A pose on the edge of the dashboard, high enough that the rim of the steering wheel does not hide it from the driver.</summary>
     Matrix4x4 AboveTheWheel(float x, float halfHeight, float lean)
     {
         Vector3 eyes = plan.DriverEyes, column = CabinPlan.Column;
@@ -210,8 +210,8 @@ sealed class Dashboard
         AddMap(turned, half.X, 0.0085f);
     }
 
-    static readonly uint shaded = Tint.Grey(1, 0.25f); // a screen looks back into the cabin: it mirrors little of the sky
-    static readonly Vector2 dark = new(1 / 3f, 2 / 3f); // a place of the screens' texture between the dials
+    static readonly uint shaded = Tint.Grey(1, 0.25f); // screens face the cabin and reflect little of the sky
+    static readonly Vector2 dark = new(1 / 3f, 2 / 3f); // a dark place on the screens' texture, between the dials
 
     void AddPicture(Matrix4x4 pose, Vector2 half, float lift, Vector2 uvFrom, Vector2 uvTo)
     {

@@ -27,7 +27,7 @@ sealed class DoorCards
         var cards = new DoorCards(design, plan, style, body);
         float front = design.Cowl - 0.14f, post = cards.lines.DoorPost, arch = design.RearAxle + design.ArchRadius + 0.05f;
         cards.AddCard(parts.Half(PartMeshes.FrontDoor), front, MathF.Max(post, arch - 0.1f) + 0.012f, hasSpeaker: true);
-        cards.AddTopEdge(parts.Half(PartName.Interior), design.Cowl - 0.03f, MathF.Max(front, cards.lines.DoorFront)); // on to the windscreen
+        cards.AddTopEdge(parts.Half(PartName.Interior), design.Cowl - 0.03f, MathF.Max(front, cards.lines.DoorFront)); // continues to the windscreen
         if (design.Doors == 4)
             cards.AddCard(parts.Half(PartMeshes.RearDoor), post - 0.012f, MathF.Min(arch, post - 0.35f), hasSpeaker: false);
         // behind the doors the panels stand above the wheels
@@ -71,7 +71,7 @@ sealed class DoorCards
     void AddCard(MeshBuilder mesh, float front, float back, bool hasSpeaker)
     {
         float low = plan.Floor + 0.05f;
-        float edge = hasSpeaker ? MathF.Max(front, lines.DoorFront) : front; // beside the dashboard it has nothing to show
+        float edge = hasSpeaker ? MathF.Max(front, lines.DoorFront) : front; // the part beside the dashboard would not be visible
         var card = Sheet3D(edge, back, _ => low, 0.055f);
         AddTopEdge(mesh, edge, back);
 

@@ -6,7 +6,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Cabin;
 
-/// <summary>What one sees through the glass, and from the seats.</summary>
+/// <summary>The interior, as seen through the windows and from the seats.</summary>
 sealed class Interior
 {
     readonly CarDesign design;
@@ -33,7 +33,7 @@ sealed class Interior
         halfWidth = design.Width / 2 - 0.13f;
     }
 
-    /// <summary>Across the street one sees only that something is in there.</summary>
+    /// <summary>A few plain shapes for cars across the street.</summary>
     void AddSimple()
     {
         float wide = design.Width * 0.36f;
@@ -54,7 +54,7 @@ sealed class Interior
         DoorCards.Add(design, plan, style, body, parts);
         AddShelf();
         AddMirror();
-        if (!design.OpenTop && design.Height > 1.2f) AddVisors(); // lower ones would hang before the eyes
+        if (!design.OpenTop && design.Height > 1.2f) AddVisors(); // in lower cars they would block the view
     }
 
     float BolsterOfFrontSeats => design.Tier is "S" or "A" or "B" ? 1.15f : 0.8f;
@@ -132,7 +132,7 @@ sealed class Interior
             Tint.Grey(0.08f, 0.4f));
     }
 
-    /// <summary>On the windscreen. It looks halfway between the driver's eyes and the road behind.</summary>
+    /// <summary>The rear-view mirror on the windscreen, turned halfway between the driver's eyes and the road behind.</summary>
     void AddMirror()
     {
         const float farthest = 0.57f; // metres behind the foot of a long windscreen: further back it would hang beside the driver's view

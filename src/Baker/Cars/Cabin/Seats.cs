@@ -24,7 +24,7 @@ static class Seats
     const int Cushion = 5; // rows before this one belong to the cushion
 
     /// <param name="mesh">The interior.</param>
-    /// <param name="hips">The hip joints of who sits there.</param>
+    /// <param name="hips">The hip joints of the person in the seat.</param>
     /// <param name="halfWidth">Half the width, without the bolsters' curve.</param>
     /// <param name="recline">How far the back leans, in degrees.</param>
     /// <param name="bolsters">1 for the seat of a sports car, less for a bench.</param>

@@ -53,12 +53,12 @@ sealed record CarDesign(string Id)
     public Spoiler Spoiler;
     public Overfender Overfender;
     public string Pipes = "";            // exhaust tips on the rear sheet: "across,up,radius" in centimetres
-    // heights; 0 leaves them off or where they are usual
+    // heights; 0 leaves them out or in their usual place
     public float PlateFront = 0.42f, PlateRear = 0.78f, BadgeFront, BadgeRear, NameRear;
 
     public string Paint = "#808080", RimColor = "#C5C6CA", Calipers = "#6D6D71", Leather = "#966F52";
 
-    public float TopSpeed, TopRevs; // km/h, a minute
+    public float TopSpeed, TopRevs; // km/h, revolutions per minute
 
     public float WheelRadius => Tyre.Radius;
     public float ArchRadius => WheelRadius + ArchGap;
@@ -69,12 +69,12 @@ sealed record CarDesign(string Id)
     public float Nose => FrontAxle + FrontOverhang;
     public float Tail => RearAxle - RearOverhang;
     public float Cowl => FrontAxle - Dash;      // the foot of the windscreen
-    public float Header => Cowl - ScreenRun;    // its upper edge
+    public float Header => Cowl - ScreenRun;    // the upper edge of the windscreen
     public float RoofEnd => Header - RoofRun;
     public float BackBase => RoofEnd - BackRun; // the foot of the rear window
     public bool Hatchback => BackBase - Tail < 0.28f;
 
-    /// <summary>With the name, the wheels and the factory colours of its table.</summary>
+    /// <summary>The design with name, wheels and factory colours from the car's table.</summary>
     public CarDesign AsSold()
     {
         var car = Table.Read<CarScriptableData>($"cars/{Id}.json");
@@ -89,7 +89,7 @@ sealed record CarDesign(string Id)
         };
     }
 
-    /// <summary>Refuses numbers of which no car can be built.</summary>
+    /// <summary>Refuses numbers that cannot make a car.</summary>
     public void Check()
     {
         Within(Wheelbase, 2, 4);

@@ -48,9 +48,9 @@ sealed record Strip(Sheet Sheet, string Shape, Surface Surface = Surface.Chrome,
 }
 
 /// <summary>
-/// A lamp: a dark housing behind a clear cover. In it glow lines, a ring along the edge, round eyes ("across,up,radius") and square cells
-/// ("across,up,width,height"), those for turning in amber. Fog lamps belong to the bumper. One that sits behind a grille has no opening of
-/// its own; with a negative depth it stands out.
+/// A lamp: a dark housing behind a clear cover. Lines, a ring along the edge, round eyes ("across,up,radius") and square cells
+/// ("across,up,width,height") glow in it, turn signals in amber. Fog lamps belong to the bumper. A lamp behind a grille has no opening of its
+/// own; with a negative depth it stands out.
 /// </summary>
 sealed record Light(Sheet Sheet, string Shape) : Drawn(Sheet, Shape)
 {

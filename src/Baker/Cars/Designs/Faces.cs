@@ -41,7 +41,7 @@ static class Faces
         new Strip(Sheet.Front, "74,36 90,38 98,47", Surface.Chrome, 0.004f, 0.004f) { Part = PartName.FrontBumper },
     ];
 
-    // the same gaze over black bars and a wider jaw
+    // the same lamps over black bars and a wider jaw
     public static readonly Drawn[] FastSaloon =
     [
         new Mouth(Sheet.Front, "-10,43 38,43 50,56 46,69 -10,70", Fill.Honeycomb, 0.05f) { Frame = Surface.Lens, FrameWidth = 0.018f },
@@ -111,7 +111,7 @@ static class Faces
         new Strip(Sheet.Front, "46,41 54,41", Surface.Indicator, 0.018f, 0.03f) { Part = PartName.FrontBumper },
     ];
 
-    // one line of light from wheel to wheel, and nothing to breathe
+    // one line of light from wheel to wheel, and no grille
     public static readonly Drawn[] Electric =
     [
         new Light(Sheet.Front, "-10,60 92,60.5 114,64 114,67 92,65 -10,65")
@@ -133,7 +133,7 @@ static class Faces
         new Mouth(Sheet.Front, "-10,19.5 42,20 48,24.5 -10,25", Fill.Empty, 0.04f) { Round = 0.02f },
     ];
 
-    // a black arrow between two deep wounds
+    // a black arrow between two deep intakes
     public static readonly Drawn[] Supercar =
     [
         new Light(Sheet.Front, "58,45.5 84,48 106,60 117,74 110,73 92,62 62,53")

@@ -83,7 +83,7 @@ static class Flanks
         .. Louvres(-122, -62, 7, 42),
     ];
 
-    // the electric one breathes through a slit and carries its line the other way round
+    // the electric one: a slit for air, and a crease that runs the other way round
     public static readonly Drawn[] Arc =
     [
         new Fold(Sheet.Flank, "-100,58 -20,44 92,40", 0.030f, 0.05f, 0.20f, 0.4f),
@@ -92,7 +92,7 @@ static class Flanks
         new Fold(Sheet.Top, "44,112 20,215", 0.016f, 0.03f, 0.25f),
     ];
 
-    // hot air leaves through the bonnet
+    // air vents in the bonnet
     public static readonly Drawn[] Vents = [new Mouth(Sheet.Top, "30,120 50,113 52,127 33,137", Fill.Bars, 0.03f) { Part = PartName.Bonnet,
         Round = 0.02f,
         Pitch = 0.035f }];

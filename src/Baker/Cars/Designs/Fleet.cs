@@ -1,8 +1,8 @@
 namespace Kestrava.Baker.Cars.Designs;
 
 /// <summary>
-/// The sixteen cars. Five makers: Tavik builds for everybody, Ostrel for families and mountains, Corvane for work and noise, Ilvane
-/// electric, Sarrano for the wall of a bedroom.
+/// The sixteen cars. Five makers: Tavik builds for everybody, Ostrel for families and mountains, Corvane for work and noise,
+/// Ilvane electric cars, Sarrano dream cars.
 /// </summary>
 static class Fleet
 {

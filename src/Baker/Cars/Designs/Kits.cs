@@ -6,8 +6,8 @@ namespace Kestrava.Baker.Cars.Designs;
 enum Overfender { None, Lip, Bolted }
 
 /// <summary>
-/// Other clothes for any car: a kit for the street and one for the track, or for the trail if the car is tall. A kit replaces what lies
-/// wholly on the bumpers and leaves lamps and grille alone, so that each of its parts also fits beside those of another kit.
+/// Body kits for any car: one for the street and one for the track, or for the trail if the car is tall. A kit replaces only what lies wholly on the
+/// bumpers, not lamps and grille, so its parts can be combined with those of another kit.
 /// </summary>
 static class Kits
 {
@@ -84,16 +84,16 @@ static class Kits
     /// </summary>
     static string Pairs(CarDesign car, params (float Across, float Above, float Wider)[] pairs)
     {
-        if (car.Pipes.Length == 0 || car.MidEngine || car.Bed) return car.Pipes; // they come out where the engine lets them
+        if (car.Pipes.Length == 0 || car.MidEngine || car.Bed) return car.Pipes; // these keep the exhausts of the factory
         var own = Outline.Numbers(car.Pipes.Split(' ')[0]); // metres
         return string.Join(' ', pairs.Select(pair =>
             FormattableString.Invariant($"{pair.Across:0.#},{own[1] * 100 + pair.Above:0.#},{own[2] * 100 + pair.Wider:0.#}")));
     }
 
-    /// <summary>The plate follows the wider mouth down. A car without one at the front stays so.</summary>
+    /// <summary>Moves the front plate down, below the wider mouth. Cars without one (0) stay without.</summary>
     static float Lowered(CarDesign car, float by) => car.PlateFront > 0 ? car.PlateFront - by : 0;
 
-    /// <summary>Its fins make room for a plate that hangs low.</summary>
+    /// <summary>The diffuser; its fins leave room for a low number plate.</summary>
     static Mouth Diffuser(CarDesign car, Space rear, int halfWidth, int tall, float pitch, float stands)
     {
         float top = rear.Low + tall, belowPlate = MathF.Round(car.PlateRear * 100 - 8);

@@ -2,12 +2,12 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Designs;
 
-/// <summary>What a part of a rim wears. Only paint takes the colour that the owner chooses.</summary>
+/// <summary>The finish of a part of a rim. Only paint takes the colour that the owner chooses.</summary>
 enum Coat { Paint, Polished, Gloss, Satin }
 
 /// <summary>
-/// A rim: a dished face with windows, which repeat some times round it. Windows are drawn as "degrees,centimetres" from the middle line of
-/// their share and from the axle; a star before one moves it by half a share.
+/// A rim: a dished face with windows, which repeat <see cref="Count"/> times round it. Windows are drawn as "degrees,centimetres" from the middle line of
+/// their segment and from the axle; a star before one moves it by half a segment.
 /// </summary>
 sealed record RimDesign(string Name, int Count, string Windows)
 {

@@ -9,7 +9,7 @@ static class Exhausts
 {
     public const int Count = 5;
 
-    // what heat leaves on titanium, from the car outwards
+    // heat colours of titanium, from the car outwards
     static readonly uint[] heat = [Tint.Of(0.95f, 0.90f, 0.82f), Tint.Of(0.95f, 0.72f, 0.32f), Tint.Of(0.62f, 0.30f, 0.62f), Tint.Of(0.22f, 0.34f, 0.95f)];
 
     public static MeshBuilder Build(int kind, int level)
@@ -34,7 +34,7 @@ static class Exhausts
     static void AddPipe(MeshBuilder mesh, int level, float r, float lip, float slant, float flat = 1, float at = 0, uint[]? tints = null)
     {
         const float start = -0.16f, end = 0.05f;
-        const float soot = 0.025f, floor = 0.014f; // where it begins and ends inside: outside of the skin, which has no holes for pipes
+        const float soot = 0.025f, floor = 0.014f; // where the soot begins and ends; both lie outside the skin, which has no holes for pipes
         int around = level == 0 ? 28 : 8;
         var slanted = new Matrix4x4(1, 0, 0, 0, 0, 1, slant, 0, 0, 0, 1, 0, 0, 0, 0, 1);
         var pose = Fitting.AlongZ * Matrix4x4.CreateScale(1, flat, 1) * slanted * Matrix4x4.CreateTranslation(at, 0, 0);

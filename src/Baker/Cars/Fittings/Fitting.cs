@@ -32,7 +32,7 @@ static class Fitting
     /// <summary>Turned bodies have their axis along x; here it points along z.</summary>
     public static readonly Matrix4x4 AlongZ = new(0, 0, 1, 0, 0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 0, 1);
 
-    /// <summary>And here up.</summary>
+    /// <summary>The same, pointing up.</summary>
     public static readonly Matrix4x4 AlongY = new(0, 1, 0, 0, -1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1);
 
     /// <summary>A flat bar of metal that is bent along a line of places (z, y) at one x.</summary>

@@ -4,7 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Baker.Cars.Fittings;
 
-/// <summary>The flags of all countries, most of them drawn by a line. Coats of arms are hinted at: a flag on a car is a hand wide.</summary>
+/// <summary>The flags of all countries, most of them described by one line. Coats of arms are only hinted at, because a flag on a car is a hand wide.</summary>
 static class FlagPictures
 {
     const int Width = 360, Height = 240; // pixels
@@ -93,7 +93,7 @@ static class FlagPictures
         }
     }
 
-    // ---- what many share
+    // ---- shapes that many flags share
 
     static void Fill(Artist artist, SKColor color) => artist.Box(0, 0, Width, Height, color);
 
@@ -111,7 +111,7 @@ static class FlagPictures
         for (int i = 0; i < colors.Length; i++) artist.Box(i * Width / (float)colors.Length, 0, Width / (float)colors.Length + 1, Height, colors[i]);
     }
 
-    /// <summary>The cross of the north stands nearer to the pole.</summary>
+    /// <summary>A Nordic cross, which stands nearer to the pole.</summary>
     static void Cross(Artist artist, SKColor? ground, SKColor cross, float share = 1)
     {
         if (ground is { } color) Fill(artist, color);

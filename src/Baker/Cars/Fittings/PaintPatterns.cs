@@ -4,9 +4,7 @@ using SkiaSharp;
 
 namespace Kestrava.Baker.Cars.Fittings;
 
-/// <summary>
-/// Patterns that repeat on paint. They only darken and lighten what they lie on, or leave it alone, so that each exists in every colour.
-/// </summary>
+/// <summary>Patterns that repeat on paint. They only darken or lighten the paint below them, so that each works with every colour.</summary>
 static class PaintPatterns
 {
     const int Size = 512; // pixels
@@ -26,7 +24,7 @@ static class PaintPatterns
     static SKColor Dark(float cover) => new(8, 10, 14, (byte)(cover * 255));
     static SKColor Light(float cover) => new(250, 250, 246, (byte)(cover * 255));
 
-    /// <summary>What crosses an edge comes in again on the other side.</summary>
+    /// <summary>Draws across the edges too: what leaves on one side comes in on the other, so that the pattern repeats without seams.</summary>
     static void Around(Artist artist, Action draw)
     {
         for (int i = 0; i < 9; i++)
@@ -38,7 +36,7 @@ static class PaintPatterns
         }
     }
 
-    // ---- woven and worked matter
+    // ---- materials
 
     /// <summary>A twill: each thread runs over two others and under two.</summary>
     static void Carbon(Artist artist)
@@ -119,7 +117,7 @@ static class PaintPatterns
         }
     }
 
-    // ---- to hide, or to be seen
+    // ---- camouflage and eye-catchers
 
     /// <summary>Patches with soft outlines, wider than high; each tone covers the one before.</summary>
     static void Camouflage(Artist artist)
@@ -128,7 +126,7 @@ static class PaintPatterns
             PaintField(artist, color, (x, y) => (RepeatingNoise.Rough(x / (float)Size, y / (float)Size, 3, 3, seed) - 0.56f) * 90);
     }
 
-    /// <summary>Puts a colour wherever a number is positive; below 1 it covers in part.</summary>
+    /// <summary>Paints a colour wherever the function is positive; values below 1 cover only in part.</summary>
     static void PaintField(Artist artist, SKColor color, Func<int, int, float> cover)
     {
         using var field = new SKBitmap(Size, Size, SKColorType.Rgba8888, SKAlphaType.Unpremul);
@@ -220,7 +218,7 @@ static class PaintPatterns
         }
     }
 
-    /// <summary>As a coarse print fades.</summary>
+    /// <summary>Dots of changing size, as in a coarse print.</summary>
     static void Dots(Artist artist)
     {
         const int Rows = 16, Step = Size / Rows;

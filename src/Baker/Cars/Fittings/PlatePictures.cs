@@ -4,7 +4,7 @@ using SkiaSharp;
 namespace Kestrava.Baker.Cars.Fittings;
 
 /// <summary>
-/// The designs of number plates: colours, bands, borders and small signs. Each is there without letters, for who writes his own, and with some.
+/// The designs of number plates: colours, bands, borders and small signs. Each exists without letters, for players who write their own, and with some.
 /// </summary>
 static class PlatePictures
 {

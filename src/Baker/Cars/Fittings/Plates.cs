@@ -5,8 +5,7 @@ using Kestrava.Engine.Drawing;
 namespace Kestrava.Baker.Cars.Fittings;
 
 /// <summary>
-/// Number plates: long, square or small, with a black rim. All of one lies in one fine sheet: a dent then bends it as a whole, and nothing
-/// behind it comes through.
+/// Number plates: long, square or small, with a black rim. Each is one fine mesh, so that a dent bends it as a whole and nothing behind it shows through.
 /// </summary>
 static class Plates
 {
@@ -28,7 +27,7 @@ static class Plates
                 foreach (var (x, y) in (ReadOnlySpan<(float, float)>)[(across[column + 1], up[row]), (across[column + 1], up[row + 1]),
                     (across[column], up[row + 1]), (across[column], up[row])])
                 {
-                    // its reader has x on his left
+                    // mirrored, because x points to the reader's left
                     var uv = new Vector2(1 - x / half.X, 1 - y / half.Y) / 2;
                     mesh.Add(new(x, y, Face), Vector3.UnitZ, uv, isRim ? Surface.Gap : Surface.Plate);
                 }

@@ -4,7 +4,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Cars.Fittings;
 
-/// <summary>Hoods that breathe: for the bonnet and for the front edge of the roof. They rise from behind towards their open mouth.</summary>
+/// <summary>Air scoops for the bonnet and for the front edge of the roof. They rise from behind towards their open mouth.</summary>
 static class Scoops
 {
     public const int Count = 3;

@@ -125,7 +125,7 @@ static class Brakes
         foreach (float angle in (ReadOnlySpan<float>)[from + 0.09f, to - 0.09f])
             mesh.Tube(Point(stands - 0.004f, Radius * 0.93f, angle), Point(stands + 0.005f, Radius * 0.93f, angle), 0.0052f, Surface.Chrome, 6);
         if (pistons < 4) return mesh;
-        // the maker's name reads the same in a mirror
+        // the name reads the same when the caliper is mirrored for the other side
         mesh.Write(at => new(Point(stands, Radius * 0.90f + at.Y, -1.45f - at.X / (Radius * 0.90f)), Vector3.UnitX), "MAVAM", Vector2.Zero,
             0.0125f, 1.5f + 0.12f * pistons, new(0.0013f, -0.001f, 0.0012f, Surface.Line));
         return mesh;

@@ -57,7 +57,7 @@ static class Rims
     {
         float edge = Edge(design), bevel = design.Edge;
         var windows = new Windows(design);
-        int rows = level > 0 ? 4 : design.Round < 0.005f ? 22 : 9; // the thin bars of a net fall through a coarse sheet
+        int rows = level > 0 ? 4 : design.Round < 0.005f ? 22 : 9; // the thin bars of a net get lost in a coarse grid
         var plate = Plate(Hub * 0.7f, edge, level == 0 ? 96 : 60, rows, radius => FaceAt(design, radius), level == 0 ? 0.0008f : 0.004f);
         if (level == 0 && design.Crown > 0)
             plate.Lift((p, _) => -design.Crown * MathF.Pow(Math.Clamp(1 - windows.Away(p) / 0.018f, 0, 1), 2)).FindNormals();
@@ -127,7 +127,7 @@ static class Rims
     /// <summary>How far a place on the face is from the nearest window; inside of one the distance is negative.</summary>
     sealed class Windows
     {
-        const float Bend = 0.16f; // metres that a radian counts while corners are rounded
+        const float Bend = 0.16f; // metres per radian on the flat strip on which corners are rounded
 
         readonly RimDesign design;
         readonly (Outline Shape, bool Between)[] shapes;

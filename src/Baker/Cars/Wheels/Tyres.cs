@@ -43,7 +43,7 @@ static class Tyres
         return mesh;
     }
 
-    /// <summary>Tread blocks on both shoulders: one sees them against the light.</summary>
+    /// <summary>Tread blocks on both shoulders, visible in the tyre's silhouette.</summary>
     static void AddBlocks(MeshBuilder mesh, float outer, float groove)
     {
         const int blocks = 44;

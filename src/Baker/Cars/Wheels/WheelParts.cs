@@ -3,7 +3,7 @@ using Kestrava.Baker.Cars.Designs;
 
 namespace Kestrava.Baker.Cars.Wheels;
 
-/// <summary>What all cars share round their wheels. Rims and tyres look to the left, discs and calipers to the right.</summary>
+/// <summary>The parts of wheels that all cars share. Rims and tyres look to the left, discs and calipers to the right.</summary>
 static class WheelParts
 {
     public const float RimRadius = 19 * 0.0254f / 2, HalfWidth = 0.230f / 2;

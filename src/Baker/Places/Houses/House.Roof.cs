@@ -118,7 +118,7 @@ public sealed partial class House
         mesh.Box(x - 0.8f, eaves + 2.35f, -1.8f, x + 0.8f, eaves + 2.47f, 0.02f, Surface.Painted, Tint.Of(0.3f, 0.32f, 0.36f));
     }
 
-    // ---- a factory's saw: sheet metal rises, and a row of windows drops
+    // ---- a factory's sawtooth roof: slopes of sheet metal, each with an upright row of windows
 
     void AddSkylights()
     {

@@ -4,14 +4,14 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Places.Houses;
 
-/// <summary>Wide panes between piers with goods behind them, a name above, now and then an awning.</summary>
+/// <summary>Shops on the ground floor: wide panes between piers with goods behind them, a name above, now and then an awning.</summary>
 public sealed partial class House
 {
     const float ShopWidth = 4.4f; // metres, about
     const float Pier = 0.35f, DoorWidth = 1.05f, ShopSill = 0.42f, Fascia = 1.05f; // metres
-    const float PaneDepth = 0.16f, DoorDepth = 0.4f; // metres behind the wall; shops enter deeper than they show
+    const float PaneDepth = 0.16f, DoorDepth = 0.4f; // metres behind the wall; doors lie deeper than shop windows
 
-    const int ShopNames = 8; // three variants that stand beside one another share none
+    const int ShopNames = 8; // enough that three variants side by side share none
     const int Bakery = 0, Fashion = 1, Books = 2, Flowers = 3; // cells in the picture of goods
 
     static readonly Vector3[] awnings =

@@ -8,7 +8,7 @@ namespace Kestrava.Baker.Places.Houses;
 public sealed partial class House
 {
     const float WindowReveal = 0.2f, DoorReveal = 0.25f; // metres behind the wall
-    const int Tall = 7;         // floors; such a house stands alone and has windows everywhere
+    const int Tall = 7;         // floors; a house this tall stands alone and has windows on all sides
     const float RichTrim = 0.15f; // metres; houses with more of it carry gables over the windows of their first floor
 
     static readonly Vector3[] laundry = [new(1, 1, 1), new(0.25f, 0.4f, 0.7f), new(0.8f, 0.25f, 0.2f), new(0.95f, 0.8f, 0.4f)];
@@ -70,10 +70,7 @@ public sealed partial class House
         else HangLaundry(side, window, bay);
     }
 
-    /// <summary>
-    /// Between the windows at its edges a gable in town is one blank sheet: somebody has painted an advertisement on it, or ivy has climbed it. Pipes run
-    /// down beside that.
-    /// </summary>
+    /// <summary>Decorates the blank wall between the outer windows of a gable in town with a painted advertisement or ivy, and with pipes beside it.</summary>
     void DressGable(Side side, int hand)
     {
         float free = side.Wide / 2 - side.Wide / Math.Max(1, (int)(side.Wide / style.BayWidth)), low = style.GroundHeight * 0.55f, high = eaves - 0.7f;
@@ -95,7 +92,7 @@ public sealed partial class House
         }
     }
 
-    /// <summary>Whether somebody has planted a creeper before a side of the house; it then has fewer windows.</summary>
+    /// <summary>Whether a creeper grows on a side of the house, which then has fewer windows.</summary>
     bool HasCreeper(Side side) => ShareAt((int)MathF.Round(side.Pose.M41) + 20, number) < 0.5f;
 
     void Climb(Side side, float x, float reach, float half, Vector3? blossom)
@@ -115,7 +112,7 @@ public sealed partial class House
         Fill(side, whole with { Left = middle + door, Top = height }, thick, Surface.Stone, Tint.Grey(0.85f));
     }
 
-    // ---- holes
+    // ---- openings
 
     void Fill(Side side, Area area, float z, Surface surface, uint tint)
     {
@@ -137,7 +134,7 @@ public sealed partial class House
         else if (bay == 0) Fill(side, whole with { Left = side.Left, Right = -side.Left }, 0, style.Wall, wall);
     }
 
-    /// <summary>A hole with its four inner faces, and whatever stands in it.</summary>
+    /// <summary>A hole with its four inner faces, and the pane or door in it.</summary>
     void AddOpening(Side side, Area hole, float depth, Surface pane, uint tint)
     {
         if (!fine)
@@ -186,7 +183,7 @@ public sealed partial class House
                 side.Pose);
     }
 
-    // ---- what makes a window
+    // ---- the parts of a window
 
     void FrameWindow(Side side, Area window, float middle, int floor)
     {
@@ -238,7 +235,7 @@ public sealed partial class House
                 Surface.Cloth, Tint.Of(laundry[(i + bay) % laundry.Length]), side.Pose);
     }
 
-    /// <summary>A slab with thin bars before a door that reaches the floor; two of three carry flowers.</summary>
+    /// <summary>A slab with thin bars in front of a door that reaches the floor; two of three carry flowers.</summary>
     void AddBalcony(Side side, float x, float foot, float half, int kind)
     {
         const float deep = 0.95f, bar = 0.012f; // metres

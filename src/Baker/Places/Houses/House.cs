@@ -86,7 +86,8 @@ public sealed partial class House
     }
 
     /// <summary>
-    /// By night two of five windows are lit; alpha tells the shader which. Homes have warm light, and by that the shader knows where to hang curtains.
+    /// The tint of a window. Alpha tells the shader whether it is lit at night, as about two of five are. Homes have warm light, by which
+    /// the shader knows where to draw curtains.
     /// </summary>
     uint Lit(float chance, float strength = 1)
     {
@@ -96,7 +97,7 @@ public sealed partial class House
         return Tint.Of(colour, dice.NextSingle() < chance ? 1 : 0.3f);
     }
 
-    /// <summary>The same share from 0 to 1 for the same place on the same house, near and far, where dice would fall differently.</summary>
+    /// <summary>A random share from 0 to 1 that depends only on the place on the house, so that all levels of detail agree.</summary>
     float ShareAt(int bay, int floor)
     {
         uint hash = (uint)(bay * 374761393 + floor * 668265263 + (int)(left * 97));

@@ -4,7 +4,7 @@ namespace Kestrava.Baker.Places.Houses;
 
 public enum Family { OldTown, Boulevard, Suburb, Fishing, Farm, Industrial }
 
-/// <summary>The ridge runs along the street or across it; or there is a steep roof with dormers, a garden, or a saw of skylights.</summary>
+/// <summary>The ridge runs along the street or across it; or the roof is steep with dormers, flat with a garden, or a sawtooth with skylights.</summary>
 public enum Roof { Along, Across, Mansard, Terrace, Saw }
 
 /// <summary>What makes a family of houses. Lengths are metres; shares go from 0 to 1.</summary>

@@ -32,7 +32,7 @@ static class Airfield
     // ---- the hangar
 
     const float Half = 13, Depth = 30, Shoulder = 1.5f, Rise = 8.5f; // metres; the roof's arch begins at the shoulder
-    const float Lining = 0.15f; // metres below the roof, or both would flicker
+    const float Lining = 0.15f; // metres below the roof, so that the two do not flicker
     const int Ribs = 14;
 
     /// <summary>An arched hall of 26 by 30 m, its doors open, with a small aeroplane in front.</summary>

@@ -30,7 +30,7 @@ static class BigWheel
         return mesh;
     }
 
-    /// <summary>What stands on the ground, and stops cars: the legs, and where people get in and pay.</summary>
+    /// <summary>The fixed part, with which cars collide: the legs, and the platform with the ticket office.</summary>
     public static MeshBuilder Stand()
     {
         var mesh = new MeshBuilder();

@@ -32,7 +32,7 @@ static class Fields
     static float AddStone(MeshBuilder mesh, Random dice, float x, int row, bool isRound)
     {
         float width = 0.22f + 0.26f * dice.NextSingle();
-        if (x + width > End - 0.15f) width = End - x; // a sliver would be left
+        if (x + width > End - 0.15f) width = End - x; // otherwise a sliver would be left
         Vector3 centre = new(x + width / 2, 0.05f + row * 0.2f, 0),
             half = new(width / 2 - 0.008f, row == 4 ? 0.085f : 0.10f, 0.25f + 0.04f * dice.NextSingle() - row * 0.012f);
         uint tint = Tint.Of(new Vector3(0.96f, 0.93f, 0.88f) * (0.72f + 0.36f * dice.NextSingle()));
@@ -84,7 +84,7 @@ static class Fields
         return mesh;
     }
 
-    /// <summary>As it falls from a belt.</summary>
+    /// <summary>A heap as it falls from a conveyor belt.</summary>
     public static MeshBuilder Heap(Surface surface)
     {
         const float FarFromLanes = 100; // metres across the shader's road: on gravel it would draw ruts

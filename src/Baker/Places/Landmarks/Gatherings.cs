@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Landmarks;
 
-/// <summary>What people meet at: fresh fish, a fountain with a crown, pipes that the waves play, and the ramp where a rally begins.</summary>
+/// <summary>Meeting places: a fish market, a fountain with a crown, an organ played by the waves, and the ramp where a rally begins.</summary>
 static class Gatherings
 {
     static readonly uint gold = Tint.Of(0.95f, 0.58f, 0.10f), ice = Tint.Of(0.80f, 0.90f, 0.96f);
@@ -128,7 +128,7 @@ static class Gatherings
             Vector3 foot = new(x, 1, z), bow = new(x, height, z - 0.3f), mouth = new(x, height + 0.5f, z + 0.55f);
             mesh.Tube(foot, bow, radius, Surface.Enamel, fine ? 12 : 6, tint: i % 2 == 0 ? verdigris : brass);
             mesh.Tube(bow - new Vector3(0, 0.08f, 0), mouth, radius, Surface.Enamel, fine ? 12 : 6, radius * 1.5f, tint: i % 2 == 0 ? verdigris : brass);
-            if (fine) mesh.Box(x - 0.13f, 1.75f, z + radius - 0.06f, x + 0.13f, 1.9f, z + radius + 0.01f, Surface.Gap); // where it sounds
+            if (fine) mesh.Box(x - 0.13f, 1.75f, z + radius - 0.06f, x + 0.13f, 1.9f, z + radius + 0.01f, Surface.Gap); // the mouth of the pipe
         }
         return mesh;
     }
@@ -150,7 +150,7 @@ static class Gatherings
                 for (float y = 0.8f; y < 4; y += 1.4f) // white bands
                     mesh.Box(side * post - 0.51f, y, -0.51f, side * post + 0.51f, y + 0.7f, 0.51f, Surface.Wall);
             mesh.Picture(new(0, top + 0.55f, side * 0.52f), new(side * 2.6f, 0, 0), new(0, 0.5f, 0), Surface.Name, 6, 1, 8);
-            foreach (int end in Sides) // where the ramp's edge must be seen
+            foreach (int end in Sides) // yellow marks along the edges of the ramp
                 mesh.Beam(side * half, 0.06f, end * slope, side * half, high + 0.06f, end * flat, 0.06f, Surface.Wall, Tint.Of(0.95f, 0.72f, 0.05f));
         }
         mesh.Box(-post - 0.5f, top, -0.5f, post + 0.5f, top + 1.1f, 0.5f, Surface.Wall, Colours.Night);

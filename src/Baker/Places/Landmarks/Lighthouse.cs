@@ -37,7 +37,7 @@ static class Lighthouse
         void Turn(Vector2[] profile, Surface surface, uint tint = Tint.White) => mesh.Lathe(profile, around, surface, Upright, tint: tint);
     }
 
-    /// <summary>The cape is steep: a stone terrace carries the house, level with the slope before its door and high above the sea behind it.</summary>
+    /// <summary>The cape is steep: a stone terrace carries the house, level with the slope in front of its door and high above the sea behind it.</summary>
     static void AddKeepersHouse(MeshBuilder mesh, bool fine)
     {
         const float level = 2.8f, intoSlope = -6;
@@ -46,7 +46,7 @@ static class Lighthouse
         mesh.Append(House.Build(Family.Fishing, 3, 8, 1, fine, true), Matrix4x4.CreateTranslation(9, level, 3));
     }
 
-    /// <summary>It narrows quickly at first, then hardly.</summary>
+    /// <summary>The radius of the tower at a height: it narrows quickly at first, then hardly.</summary>
     static float RadiusAt(float height) => 3.3f - 1.35f * MathF.Pow(height / Top, 0.7f);
 
     static void AddWindow(MeshBuilder mesh, float bottom, float top) =>

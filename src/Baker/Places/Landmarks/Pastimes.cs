@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Landmarks;
 
-/// <summary>Where people spend a free hour: under the stars, in their cars before a film, or behind a slit that birds don't notice.</summary>
+/// <summary>Leisure places: an observatory, a drive-in cinema and a hide for watching birds.</summary>
 static class Pastimes
 {
     /// <summary>A dome whose shutter is open, and the low house beside it.</summary>
@@ -30,7 +30,7 @@ static class Pastimes
         return mesh;
     }
 
-    /// <summary>A hut of planks on posts.</summary>
+    /// <summary>The bird hide: a hut of planks on posts.</summary>
     public static MeshBuilder Hide()
     {
         const float half = 3.6f, deep = 1.5f, floor = 1.4f, door = 0.6f; // metres; the door to each side of its middle
@@ -50,7 +50,7 @@ static class Pastimes
         return mesh;
     }
 
-    /// <summary>A sunset over hills, 24 m wide, on a frame of steel.</summary>
+    /// <summary>The cinema's screen: a sunset over hills, 24 m wide, on a frame of steel.</summary>
     public static MeshBuilder Screen()
     {
         const float half = 12, low = 3.2f, high = 14; // metres

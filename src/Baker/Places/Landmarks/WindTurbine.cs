@@ -10,7 +10,7 @@ static class WindTurbine
 {
     const float Height = 69.2f; // metres, of the rotor's axis
 
-    /// <summary>Where the rotor turns.</summary>
+    /// <summary>The centre of the rotor.</summary>
     public static readonly Vector3 Hub = new(0, Height, 3.4f);
 
     /// <summary>Cuts through a blade: metres from the hub, width and thickness.</summary>

@@ -4,7 +4,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>Puts up benches. On two of three somebody sits, now and then with company.</summary>
+/// <summary>Places benches. On two of three a person sits, now and then with another one.</summary>
 public sealed class Benches(Stock stock)
 {
     const float Seat = 0.38f, Back = 0.06f; // metres from its middle to either place, and from there to the back

@@ -6,7 +6,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>Fifteen metres of lorry, with a container or a tarpaulin on its trailer. The instance colours its cab and what it carries.</summary>
+/// <summary>Fifteen metres of lorry, with a container or a tarpaulin on its trailer. Cab and load take the colour of the instance.</summary>
 static class Lorry
 {
     const float Tyre = 0.52f, Bed = 1.32f;                  // metres: a tyre's radius, and up to where the load stands
@@ -104,7 +104,7 @@ static class Lorry
         for (int i = 0; i < 4; i++) mesh.Box(-0.78f, 1.25f + i * 0.15f, 7.33f, 0.78f, 1.30f + i * 0.15f, 7.37f, Surface.Steel);
         mesh.Beam(-0.75f, 1.99f, 7.36f, -0.05f, 2.03f, 7.35f, 0.012f, Surface.Plastic); // wipers
         mesh.Beam(0.1f, 1.99f, 7.36f, 0.8f, 2.03f, 7.35f, 0.012f, Surface.Plastic);
-        mesh.Box(-1.05f, 2.94f, 7.02f, 1.05f, 2.99f, 7.40f, Surface.Plastic); // against the sun
+        mesh.Box(-1.05f, 2.94f, 7.02f, 1.05f, 2.99f, 7.40f, Surface.Plastic); // sun visor
         for (int i = -2; i < 3; i++) mesh.Box(i * 0.42f - 0.06f, 3.13f, 6.90f, i * 0.42f + 0.06f, 3.18f, 7.00f, Surface.Indicator);
         mesh.Picture(new(0, 0.66f, 7.385f), new(0.26f, 0, 0), new(0, 0.06f, 0), Surface.Plate, 0, 1, 1);
     }
@@ -130,7 +130,7 @@ static class Lorry
 
     // ---- the trailer
 
-    /// <summary>Legs, a guard before the wheels, and orange lamps along the side.</summary>
+    /// <summary>Legs, a guard in front of the wheels, and orange lamps along the side.</summary>
     static void DressTrailer(MeshBuilder mesh, int side)
     {
         mesh.Box(side * 0.8f - 0.06f, 0.22f, 1.3f, side * 0.8f + 0.06f, Bed - 0.14f, 1.42f, Surface.Steel);
@@ -141,7 +141,7 @@ static class Lorry
             mesh.Box(side * 1.15f - 0.02f, 0.5f, z - 0.03f, side * 1.15f + 0.02f, Bed - 0.1f, z + 0.03f, Surface.Wall, grey);
         for (float z = Rear + 0.8f; z < Head; z += 2.2f)
             mesh.Box(side * 1.225f - 0.01f, Bed - 0.10f, z - 0.05f, side * 1.225f + 0.01f, Bed - 0.05f, z + 0.05f, Surface.Indicator);
-        mesh.Box(side * 1.02f - 0.2f, 0.25f, Rear + 0.02f, side * 1.02f + 0.2f, 0.8f, Rear + 0.04f, Surface.Rubber); // against spray
+        mesh.Box(side * 1.02f - 0.2f, 0.25f, Rear + 0.02f, side * 1.02f + 0.2f, 0.8f, Rear + 0.04f, Surface.Rubber); // mudflap
     }
 
     /// <summary>A bar with lamps and plate, and the bolts of a container's doors.</summary>

@@ -4,7 +4,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>What people left standing: bicycles and boats.</summary>
+/// <summary>Parked bicycles and boats.</summary>
 static class ParkedThings
 {
     public const float Draught = 0.4f, KeelAshore = 0.25f; // metres
@@ -23,7 +23,7 @@ static class ParkedThings
         mesh.Beam(seat, seat + new Vector3(0, 0.12f, -0.03f), 0.012f, Surface.Steel);
         mesh.RoundBox(seat + new Vector3(0, 0.14f, -0.04f), new(0.06f, 0.03f, 0.13f), 0.03f, Surface.Rubber, null, 1);
         mesh.Beam(head, head + new Vector3(0, 0.18f, -0.04f), 0.012f, Surface.Steel);
-        mesh.Beam(-0.28f, 0.98f, 0.30f, 0.28f, 0.98f, 0.30f, 0.013f, Surface.Rubber); // handlebar, and a basket before it
+        mesh.Beam(-0.28f, 0.98f, 0.30f, 0.28f, 0.98f, 0.30f, 0.013f, Surface.Rubber); // handlebar, and a basket in front of it
         mesh.Box(-0.15f, 0.82f, 0.42f, 0.15f, 1.0f, 0.70f, Surface.Wall, StreetFurniture.Wood);
         return mesh;
     }
@@ -67,7 +67,7 @@ static class ParkedThings
         return mesh;
     }
 
-    /// <summary>What holds the boat upright ashore, with its keel <see cref="KeelAshore"/> over the ground.</summary>
+    /// <summary>The stand that holds a boat upright ashore, with its keel <see cref="KeelAshore"/> over the ground.</summary>
     public static MeshBuilder Cradle()
     {
         var mesh = new MeshBuilder();

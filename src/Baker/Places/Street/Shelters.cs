@@ -4,7 +4,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>Where people wait and buy: a kiosk with fruit and papers, and a bus stop.</summary>
+/// <summary>A kiosk with fruit and papers, and a bus stop.</summary>
 static class Shelters
 {
     static readonly uint green = Tint.Of(0.13f, 0.27f, 0.24f), cream = Tint.Of(0.96f, 0.90f, 0.76f);

@@ -23,7 +23,7 @@ static class Signpost
         var mesh = new MeshBuilder();
         foreach (int side in Sides) mesh.Tube(new(side * PostAside, 0, 0.05f), new(side * PostAside, Foot, 0.05f), 0.045f, Surface.Steel, 7);
         mesh.Box(-Half - Frame, Foot - Frame, 0, Half + Frame, top + Frame, 0.1f, Surface.Enamel, frame);
-        mesh.Box(-Half - Frame, Foot - Frame, -0.005f, Half + Frame, top + Frame, 0, Surface.Steel, Tint.Grey(0.2f)); // what oncoming drivers see
+        mesh.Box(-Half - Frame, Foot - Frame, -0.005f, Half + Frame, top + Frame, 0, Surface.Steel, Tint.Grey(0.2f)); // the back, which oncoming drivers see
         foreach (float rail in (ReadOnlySpan<float>)[0.2f, 0.8f])
             mesh.Beam(new(-Half, float.Lerp(Foot, top, rail), -0.02f), new(Half, float.Lerp(Foot, top, rail), -0.02f), 0.025f, Surface.Steel, Tint.Grey(0.5f));
         mesh.Box(-Half, Foot, 0.09f, Half, top, 0.104f, Surface.Enamel);

@@ -5,9 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>
-/// What stands in streets. Everything looks along +z and stands on the origin; painted parts take the colour of the instance.
-/// </summary>
+/// <summary>Street furniture. Everything looks along +z and stands on the origin; painted parts take the colour of the instance.</summary>
 public static class StreetFurniture
 {
     public static readonly uint Wood = Tint.Of(0.62f, 0.36f, 0.20f);
@@ -32,7 +30,7 @@ public static class StreetFurniture
         }
     }
 
-    /// <summary>For wires: a tarred trunk with two arms.</summary>
+    /// <summary>A pole for wires: a tarred trunk with two arms.</summary>
     public static MeshBuilder Pole(int around)
     {
         var mesh = new MeshBuilder();
@@ -47,7 +45,7 @@ public static class StreetFurniture
         return mesh;
     }
 
-    /// <summary>From a pole at the origin to the next one, a metre away: whoever hangs them stretches them.</summary>
+    /// <summary>Wires from a pole at the origin to the next one, one metre away; instances are stretched to the real distance.</summary>
     public static MeshBuilder Wires()
     {
         const int parts = 6;

@@ -5,7 +5,7 @@ using static Kestrava.Baker.Places.MeshExtensions;
 
 namespace Kestrava.Baker.Places.Street;
 
-/// <summary>What speaks to drivers: lights, signs, boards, flags and markers.</summary>
+/// <summary>Signs for drivers: traffic lights, traffic signs, boards, flags and markers.</summary>
 public static class StreetSigns
 {
     const int Triangle = 3, Yield = -3, Square = 4, Octagon = 8, Disc = 20; // outlines of a picture
@@ -21,10 +21,10 @@ public static class StreetSigns
         return mesh;
     }
 
-    /// <summary>It looks across the arm, at the traffic that comes along the road, and shows amber to all.</summary>
+    /// <summary>The head of a traffic light. It faces the traffic on the road, across the arm, and always shows amber.</summary>
     static void AddHead(MeshBuilder mesh, Vector3 at)
     {
-        const float dark = 0.12f; // of its colour remains in a lamp that is off
+        const float dark = 0.12f; // share of its colour that a lamp keeps while it is off
         mesh.RoundBox(at, new(0.16f, 0.46f, 0.15f), 0.04f, Surface.Gap, null, 1);
         mesh.Box(at + new Vector3(0.17f, -0.58f, -0.25f), at + new Vector3(0.18f, 0.58f, 0.25f), Surface.Rubber);
         AddLamp(0, new Vector3(0.60f, 0.03f, 0.02f) * dark, Surface.Painted);
@@ -95,7 +95,7 @@ public static class StreetSigns
     public static MeshBuilder Chevron()
     {
         var mesh = new MeshBuilder();
-        mesh.Tube(new(0, -1.5f, 0), new(0, 1, 0), 0.035f, Surface.Steel, 6); // where the land falls away, too
+        mesh.Tube(new(0, -1.5f, 0), new(0, 1, 0), 0.035f, Surface.Steel, 6); // long enough for ground that falls away
         mesh.Box(-0.45f, 1, -0.02f, 0.45f, 1.8f, 0.02f, Surface.Wall, Tint.Of(0.75f, 0.05f, 0.04f));
         foreach (int side in Sides)
             foreach (float x in (ReadOnlySpan<float>)[-0.3f, 0.08f])
@@ -111,7 +111,7 @@ public static class StreetSigns
         return mesh;
     }
 
-    /// <summary>Stands beside country roads, white with a black band.</summary>
+    /// <summary>A marker post for country roads, white with a black band.</summary>
     public static MeshBuilder MarkerPost()
     {
         var mesh = new MeshBuilder();

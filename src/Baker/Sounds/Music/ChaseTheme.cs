@@ -1,6 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>Two cars in one lane: A minor, 144 beats a minute, with drums that gallop. Hook, chorus, a bridge over water, and the chorus again.</summary>
+/// <summary>The chase theme: A minor, 144 beats a minute, with galloping drums. Hook, chorus, a quiet bridge, and the chorus again.</summary>
 static class ChaseTheme
 {
     static readonly Tempo Tempo = new(144, 32);
@@ -41,7 +41,7 @@ static class ChaseTheme
             band.Comp(stab, Chart.Between(from, from + 8), Instruments.Pad(2.4f, 0.004f), 0.28f, 0, (0, 0.5, 0.8f), (1.5, 0.5, 0.7f), (2.5, 0.9, 0.72f));
 
         var first = Round(Ahead, Behind, Instruments.Lead, "1.3.2.4.1.3.2.+.", "rr.rrr.rr.rrr.oa", "X..x..X...X..x..", "....X.......X..o");
-        // The second time the chorus changes its halves, and the drums fall into the middle of the bar.
+        // In the second round the halves of the chorus swap places, and the drums fall into the middle of the bar.
         return first.Then(Round(Behind, Ahead, Instruments.Lead, "+432+432+4321234", "r--r--r-r-r-r-oa", "X.....x.X.X.....", "....X..o.o..X..."));
 
         Reel Round(string chorus, string lastChorus, Singer singer, string running, string walking, string kick, string snare)

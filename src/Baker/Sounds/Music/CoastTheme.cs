@@ -1,8 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>
-/// An arm on the open window: G major, the menu's neighbour. A guitar walks along, first alone, then under a tune, then with it.
-/// </summary>
+/// <summary>The coast theme: G major, closely related to the menu's key. A guitar plays alone, then under a tune, then with it.</summary>
 static class CoastTheme
 {
     static readonly Tempo Tempo = new(92, 24, 0.16f);
@@ -53,7 +51,7 @@ static class CoastTheme
         band.Drum(drums, 4, 24, "x......ox.......", Drums.SoftKick, 0.52f);
         band.Drum(drums, 8, 24, "....x.......x...", Drums.Rim, 0.42f, -0.2f, 6);
 
-        // The second time the piano walks and the guitar tells something else.
+        // In the second round the piano accompanies, and the guitar has another melody.
         Reel keys = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
         band.Arpeggio(keys, Chart, 0, 24, "1...3.2...4.3.2.", 0.25, Instruments.ElectricPiano, 0.36f, 12, 0.25f);
         band.Arpeggio(keys, Chart, 8, 16, "..3...+...4...+.", 0.25, Instruments.Guitar, 0.4f, 0, 0.4f);

@@ -1,7 +1,7 @@
 namespace Kestrava.Baker.Sounds.Music;
 
 /// <summary>
-/// Night road: B minor, the menu's relative key, with a steady soft kick. The second half sings and ends on the dominant.
+/// The cruise theme, for roads at night: B minor, the menu's relative key, with a steady soft kick. The second half has a melody and ends on the dominant.
 /// </summary>
 static class CruiseTheme
 {
@@ -49,14 +49,14 @@ static class CruiseTheme
         band.Bass(bass, Chart, 16, 32, "r-.r--o.r-.r--a-", BMinor, Instruments.DrivenBass(0.75f), 0.42f);
 
         band.Drum(drums, 0, 32, "x...x...x...x...", Drums.Kick, 0.55f);
-        band.Drum(drums, 4, 32, "....x.......x..o", Drums.Clap, 0.75f, 0.05f, -20); // its loudest hand is the last
+        band.Drum(drums, 4, 32, "....x.......x..o", Drums.Clap, 0.75f, 0.05f, -20); // early, because the last of its four strokes is the loudest
         band.Drum(drums, 0, 32, "o.xoo.xoo.xoo.xx", Drums.Hat, 0.38f, 0.25f, -2);
         band.Drum(drums, 8, 32, "..x...x...x...x.", Drums.OpenHat, 0.22f, -0.2f);
         band.Drum(drums, 16, 32, "xoxoxoxoxoxoxoxo", Drums.Shaker, 0.28f, -0.4f);
         band.Drum(drums, 15, 16, "............x.xx", Drums.Snare, 0.35f);
         band.Drum(drums, 16, 17, "x...............", Drums.Crash, 0.5f, 0.3f);
 
-        // The second time the beat waits for sixteen bars, and others have the tune.
+        // In the second round the beat enters after sixteen bars, and other instruments have the tune.
         Reel keys = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
         band.Arpeggio(keys, Chart, 0, 16, "1..2..3...4...3.", 0.25, Instruments.ElectricPiano, 0.34f, 12);
         band.Arpeggio(keys, Chart, 16, 32, "+.4.3.+.2.4.3.2.", 0.25, Instruments.Pluck(), 0.32f, 12);

@@ -2,7 +2,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>The kit. Every drum takes the force of the hit and answers in colour as well as in loudness.</summary>
+/// <summary>The drum kit. The force of a hit changes the timbre of a drum as well as its loudness.</summary>
 static class Drums
 {
     static readonly float[] plates = [2050, 3078, 3690, 4105, 5437, 8001]; // hertz of the cymbals' thin metal
@@ -17,7 +17,7 @@ static class Drums
         .Ring(0, 331, 0.045f, 0.3f * force).Burst(0, 4200, 1.7f, 0.075f + 0.05f * force, 0.75f * force, 0.001f)
         .Burst(0.002, 1900, 1.2f, 0.05f, 0.35f * force).Finish(0.6f * force, 1.3f);
 
-    /// <summary>Four hands, not quite together.</summary>
+    /// <summary>Four hands that clap not quite together.</summary>
     public static float[] Clap(float force) => new Foley(0.34, Own(force))
         .Burst(0, 1350, 0.8f, 0.006f, 0.8f).Burst(0.011, 1500, 0.8f, 0.006f, 0.8f).Burst(0.021, 1250, 0.8f, 0.007f, 0.9f)
         .Burst(0.031, 1400, 0.9f, 0.085f, 0.7f).Finish(0.4f * force);
@@ -37,7 +37,7 @@ static class Drums
         .Burst(0, 5200, 1.8f, 0.75f, 0.8f, 0.003f).Burst(0, 9500, 1.2f, 0.4f, 0.5f).Burst(0, 2300, 1, 0.25f, 0.3f)
         .Shower(0, 0.05f, 40, 2100, 9000, 0.6f, 0.08f).Finish(0.32f * force);
 
-    /// <summary>Noise that opens over its whole length: it says that something is about to happen.</summary>
+    /// <summary>Noise that opens over its whole length and announces a new section.</summary>
     public static float[] Riser(double seconds)
     {
         var (noise, filter) = (new Noise(17), new Filter(300, 0.6f));
@@ -49,7 +49,7 @@ static class Drums
         }).Finish(0.3f);
     }
 
-    /// <summary>A struck skin is tight for a moment and then finds its note.</summary>
+    /// <summary>A struck skin: its pitch starts high and quickly settles on its note.</summary>
     static Foley Skin(double seconds, float hertz, float tight, float settles, float decay, float force)
     {
         float phase = 0;
@@ -71,6 +71,6 @@ static class Drums
         }).Finish(0.24f * force);
     }
 
-    /// <summary>No two strokes have exactly the same force, so each gets its own noise and none sounds stamped.</summary>
+    /// <summary>A seed for the noise of a stroke. No two strokes have exactly the same force, so none sounds like a copy of another.</summary>
     static uint Own(float force) => (uint)(1e6f * force);
 }

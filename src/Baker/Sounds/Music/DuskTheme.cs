@@ -1,8 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>
-/// The last light in the mirror: F sharp minor, half as many drums as the night road, and a bass that always comes a little after them.
-/// </summary>
+/// <summary>The dusk theme: F sharp minor, half as many drums as the cruise theme, and a bass that is always a little behind them.</summary>
 static class DuskTheme
 {
     static readonly Tempo Tempo = new(110, 24, 0.08f);
@@ -54,7 +52,7 @@ static class DuskTheme
         band.Drum(drums, 15, 16, "............x.xx", force => Drums.Tom(105, force), 0.42f, -0.3f);
         band.Drum(drums, 16, 17, "x...............", Drums.Crash, 0.45f, 0.3f);
 
-        // The second time it begins with the piano's tale, and the bells have the last word.
+        // The second round begins with a melody of the piano and ends with the bells.
         Reel run = new(Tempo), tale = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
         band.Arpeggio(run, Chart, 0, 24, "1..2..3..4..+.3.", 0.25, Instruments.Pluck(1.2f), 0.36f, 12, 0.5f);
         band.Sing(tale, 0, Windows, Instruments.ElectricPiano, 0.42f, 0.1f);

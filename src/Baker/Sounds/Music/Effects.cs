@@ -3,7 +3,7 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>What a studio does to whole tracks. Everything that moves by itself turns a whole number of times a loop.</summary>
+/// <summary>Studio effects for whole tracks. Periodic ones make a whole number of turns in a loop, so that it stays seamless.</summary>
 static class Effects
 {
     public static Reel Hall(this Reel reel, float size = 1, float seconds = 2.2f, float brightHertz = 5200)
@@ -27,7 +27,7 @@ static class Effects
         });
     }
 
-    /// <summary>Two copies that drift against the original: one player becomes a section.</summary>
+    /// <summary>Two copies that drift against the original, so that one player sounds like several.</summary>
     public static Reel Chorus(this Reel reel, float depth = 0.5f)
     {
         var (left, right) = (new Delay(0.05), new Delay(0.05));
@@ -44,7 +44,7 @@ static class Effects
         });
     }
 
-    /// <summary>Steps back at every kick and breathes in again: the pulse of electronic music.</summary>
+    /// <summary>Lowers the volume at every kick and lets it recover, the typical pulse of electronic music.</summary>
     public static Reel Duck(this Reel reel, Tempo tempo, IEnumerable<double> kicks, float depth, float beats = 0.75f)
     {
         float[] level = new float[reel.Left.Length];
@@ -63,8 +63,8 @@ static class Effects
         return reel.Through((i, left, right) => (left * level[i], right * level[i]));
     }
 
-    /// <summary>Holds the mix together: gentle compression, then the softness of tape.</summary>
-    /// <param name="air">how much is added of what lies above 3 kHz</param>
+    /// <summary>Holds the mix together: gentle compression, then soft saturation as on tape.</summary>
+    /// <param name="air">how much of the range above 3 kHz is added</param>
     public static Reel Master(this Reel reel, float gain, float air)
     {
         var (cutLeft, cutRight) = (new Filter(30, 1.4f), new Filter(30, 1.4f));

@@ -1,8 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>
-/// Boats at noon: C major, one door further than the coast. Vibraphone and guitar take turns, and the bass leans back in its chair.
-/// </summary>
+/// <summary>The harbour theme: C major, closely related to the coast's key. Vibraphone and guitar take turns over a relaxed bass.</summary>
 static class HarbourTheme
 {
     static readonly Tempo Tempo = new(84, 24, 0.14f);
@@ -50,7 +48,7 @@ static class HarbourTheme
         band.Drum(drums, 2, 24, "x.....o.x.....o.", Drums.SoftKick, 0.46f);
         band.Drum(drums, 4, 24, "x..x..x...x..x..", Drums.Rim, 0.34f, -0.25f, 5);
 
-        // The second time the guitar picks, and the piano has the tune.
+        // In the second round the guitar accompanies, and the piano has the tune.
         Reel picking = new(Tempo), tale = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
         band.Arpeggio(picking, Chart, 0, 24, "1.324.3+1.324.32", 0.25, Instruments.Guitar, 0.36f, 0, 0.3f);
         band.Sing(tale, 8, Nets, Instruments.ElectricPiano, 0.46f, 0.1f);

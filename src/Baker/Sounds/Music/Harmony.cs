@@ -3,7 +3,7 @@ namespace Kestrava.Baker.Sounds.Music;
 /// <summary>A chord as a musician writes it: "Bm9", "A9sus", "D/F#". Tones are semitones above C.</summary>
 sealed record Chord(string Name, int Bass, int[] Tones)
 {
-    // Four tones each; the fifth is the first to go, the bass player has the root.
+    // Four tones each. The fifth is left out first, and the root is played by the bass.
     static readonly Dictionary<string, int[]> Kinds = new()
     {
         [""] = [0, 4, 7, 12], ["m"] = [0, 3, 7, 12], ["add9"] = [0, 2, 4, 7], ["madd9"] = [0, 2, 3, 7],
@@ -39,8 +39,8 @@ static class Pitch
 /// <summary>Moves from chord to chord as singers would: common tones stay, the others take the shortest way.</summary>
 static class VoiceLeading
 {
-    const int TightestLow = 3; // semitones; closer than this below middle C is mud
-    const int LowestKey = 52; // below is the bass player's room
+    const int TightestLow = 3; // semitones; closer tones sound muddy below middle C
+    const int LowestKey = 52; // lower keys are left to the bass
 
     public static int[][] Lead(IEnumerable<Chord> chords, int centre)
     {
@@ -73,7 +73,7 @@ static class VoiceLeading
         {
             int gap = keys[i] - keys[i - 1];
             if (gap < TightestLow && keys[i - 1] < 60) cost += 6 * (TightestLow - gap);
-            if (gap == 1 && i == keys.Length - 1) cost += 3; // a semitone on top bites
+            if (gap == 1 && i == keys.Length - 1) cost += 3; // a semitone at the top sounds harsh
         }
         cost += 2 * keys.Count(key => key < LowestKey);
         if (before == null) return cost;
@@ -82,7 +82,7 @@ static class VoiceLeading
         return keys.Length == before.Length ? cost + 3 * Parallels(keys, before) : cost;
     }
 
-    /// <summary>Neighbours that move together in fifths or octaves hollow the sound.</summary>
+    /// <summary>Counts neighbouring voices that move in parallel fifths or octaves, which sound hollow.</summary>
     static int Parallels(int[] keys, int[] before) => Enumerable.Range(1, keys.Length - 1)
         .Count(i => keys[i] != before[i] && keys[i] - keys[i - 1] == before[i] - before[i - 1] && (keys[i] - keys[i - 1]) % 12 is 0 or 7);
 }

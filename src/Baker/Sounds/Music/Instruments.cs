@@ -23,10 +23,10 @@ static class Instruments
     public static float[] Guitar(float key, double seconds, float force)
     {
         float hertz = Pitch.Hertz(key);
-        float dulling = Math.Clamp(0.5f * MathF.Pow(2, (45 - key) / 12), 0.06f, 0.5f); // samples; short strings would die too soon
+        float dulling = Math.Clamp(0.5f * MathF.Pow(2, (45 - key) / 12), 0.06f, 0.5f); // samples; less for short strings, which would fade too soon
         float period = Rate.Hertz / hertz - dulling;
         int whole = (int)(period - 0.5f);
-        float pass = (1 - (period - whole)) / (1 + period - whole); // tunes the rest of a sample without dulling it
+        float pass = (1 - (period - whole)) / (1 + period - whole); // all-pass filter: delays by a fraction of a sample without dulling
         float kept = MathF.Pow(0.001f, 1 / (hertz * 5)); // 5 s until silence
         var loop = new Delay(period * Rate.Seconds + 0.001);
         var wood = new Body((105, 0.3f, 0.25f), (210, 0.3f, 0.25f), (480, 0.4f, 0.2f));
@@ -43,9 +43,7 @@ static class Instruments
         });
     }
 
-    /// <summary>
-    /// One period of noise, once forwards and once turned over a little later: that is where on the string the finger was.
-    /// </summary>
+    /// <summary>One period of noise, and a little later the same inverted; the delay stands for the place where the string is plucked.</summary>
     static float[] Finger(int period, int place, float softness, uint seed)
     {
         var (noise, skin) = (new Noise(seed), new OnePole(softness));
@@ -93,7 +91,7 @@ static class Instruments
         });
     };
 
-    /// <summary>A deep string, half finger and half amplifier: the sine carries, the overtones tell small speakers the note.</summary>
+    /// <summary>A plucked bass through an amplifier: the sine carries, the overtones make the note audible on small speakers.</summary>
     public static float[] Bass(float key, double seconds, float force)
     {
         float hertz = Pitch.Hertz(key);
@@ -153,7 +151,7 @@ static class Instruments
         });
     }
 
-    /// <summary>Holds a note for its time and lets it go within the release; the sound sees seconds since the start.</summary>
+    /// <summary>Holds a note for its time, then fades it out over the release. The sound is a function of the seconds since the start.</summary>
     static float[] Play(double seconds, float release, Func<Moment, float> sound)
     {
         int held = Rate.Samples(seconds);
@@ -167,12 +165,12 @@ static class Instruments
     }
 }
 
-/// <summary>A moment within a note, in seconds. Long notes need their phase from whole samples: seconds as a float would hiss.</summary>
+/// <summary>A moment within a note, in seconds. Long notes compute their phase from whole samples, because rounded seconds would hiss.</summary>
 readonly record struct Moment(int Sample)
 {
     public static implicit operator float(Moment moment) => moment.Sample * Rate.Seconds;
 
-    /// <summary>Filters and pitches that glide are set three thousand times a second, which nobody can tell from always.</summary>
+    /// <summary>Gliding filters and pitches are updated three thousand times a second, which sounds the same as for every sample.</summary>
     public bool IsForTuning => Sample % 16 == 0;
 
     /// <summary>A sine of this frequency; the push moves its phase, in turns.</summary>
@@ -183,7 +181,7 @@ readonly record struct Moment(int Sample)
     }
 }
 
-/// <summary>A saw whose corner is rounded over two samples, so that it does not fold back at the top of hearing.</summary>
+/// <summary>A saw wave whose corner is rounded over two samples to avoid aliasing.</summary>
 sealed class Saw(float hertz, float phase)
 {
     readonly float step = hertz * Rate.Seconds;

@@ -1,8 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>
-/// The garage at dusk: D major, unhurried, 24 bars. Every chord leans on the next one, down to a cadence each eight bars.
-/// </summary>
+/// <summary>The menu theme: D major, unhurried, 24 bars. Each chord leads to the next, with a cadence every eight bars.</summary>
 static class MenuTheme
 {
     static readonly Tempo Tempo = new(76, 24, 0.12f);
@@ -50,7 +48,7 @@ static class MenuTheme
         band.Drum(drums, 4, 24, "x.....o.x.......", Drums.SoftKick, 0.5f);
         band.Drum(drums, 8, 24, "........x.....o.", Drums.Rim, 0.4f, -0.2f, 8);
 
-        // The second time the piano rests its left hand and tells a tale of its own.
+        // In the second round the piano plays fewer chords and a melody of its own.
         Reel keys = new(Tempo), bells = new(Tempo), steps = new(Tempo), brushes = new(Tempo);
         band.Comp(keys, Chart.Changes, Instruments.ElectricPiano, 0.28f, 14, (0, 3.6, 0.5f));
         band.Sing(keys, 8, Tale, Instruments.ElectricPiano, 0.5f, 0.1f);

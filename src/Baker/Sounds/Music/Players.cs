@@ -9,8 +9,8 @@ delegate float[] Instrument(float key, double seconds, float force);
 delegate float[] Singer(float key, double seconds, float force, float from);
 
 /// <summary>
-/// The players. Each turns written tables into a part on its own reel, and none of them is a clock:
-/// hands are a few milliseconds early or late, and no two strokes are equally strong.
+/// The players. Each turns written patterns into a part on a reel of its own, with human timing: a few milliseconds early or
+/// late, and no two strokes equally strong.
 /// </summary>
 sealed class Players(Tempo tempo, uint seed)
 {
@@ -39,7 +39,7 @@ sealed class Players(Tempo tempo, uint seed)
                 {
                     int key = change.Keys[i];
                     double at = Human(change.Beat + beat, i * rollMs), seconds = Seconds(Math.Min(length, change.Length - beat));
-                    float touch = force * noise.Between(0.88f, 1) * (i == change.Keys.Length - 1 ? 1.1f : 0.95f); // the top voice sings
+                    float touch = force * noise.Between(0.88f, 1) * (i == change.Keys.Length - 1 ? 1.1f : 0.95f); // the top voice is the loudest
                     reel.Add(at, () => instrument(key, seconds, touch), gain, 0.5f * (i / 1.5f - 1));
                 }
     }
@@ -114,7 +114,7 @@ sealed class Players(Tempo tempo, uint seed)
 
     public double Seconds(double beats) => beats * 60 / tempo.BeatsPerMinute;
 
-    /// <summary>From above or below, by the scale's own step, whichever lies on the way.</summary>
+    /// <summary>The note of the scale next to the coming one: above or below it, whichever is on the way.</summary>
     static int StepInto(int next, int from, int[] scale)
     {
         int way = from > next ? 1 : -1;

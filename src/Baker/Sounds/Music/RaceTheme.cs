@@ -1,6 +1,6 @@
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>The start line: E minor, 136 beats a minute. Groove, chorus, groove, a held breath, and the chorus again.</summary>
+/// <summary>The race theme: E minor, 136 beats a minute. Groove, chorus, groove, a short pause, and the chorus again.</summary>
 static class RaceTheme
 {
     static readonly Tempo Tempo = new(136, 40);
@@ -37,7 +37,7 @@ static class RaceTheme
         {
             band.Sing(riff, from, Hook, Instruments.Pluck(), 0.5f);
             band.Sing(riff, from, Hook, Instruments.DrivenBass(), 0.25f, 0, -12);
-            if (from > 0) band.Sing(lead, from, Hook, Instruments.Lead, 0.22f, 0.2f, 12); // the second time it has somebody to talk to
+            if (from > 0) band.Sing(lead, from, Hook, Instruments.Lead, 0.22f, 0.2f, 12); // the second time a lead joins in
             band.Bass(bass, Chart, from, to, "rr.rr.rrr.rrr.oa", EMinor, Instruments.DrivenBass(), 0.5f, 33);
         }
         foreach (int from in new[] { 8, 32 })
@@ -70,7 +70,7 @@ static class RaceTheme
         band.Drum(drums, 23, 24, "........x.x.xxxx", force => Drums.Tom(95, force), 0.5f, 0.3f);
         drums.Add(4 * 28, () => Drums.Riser(band.Seconds(16)), 0.5f);
 
-        // The second time it starts on half the beat, and the chorus has another tune.
+        // The second round starts with half of the beat, and its chorus has another tune.
         Reel run = new(Tempo), push = new(Tempo), broken = new(Tempo);
         var steps = new List<double>();
         band.Arpeggio(run, Chart, 0, 8, "1..3..4.1..3..+.", 0.25, Instruments.Pluck(0.8f), 0.42f, 12, 0.5f);

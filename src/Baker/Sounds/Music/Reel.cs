@@ -2,14 +2,11 @@ using Kestrava.Engine.Sound.Signals;
 
 namespace Kestrava.Baker.Sounds.Music;
 
-/// <summary>
-/// One track of a loop, as a ring of tape: what rings on past the end is already there at the beginning.
-/// That alone makes every loop seamless.
-/// </summary>
+/// <summary>One track of a loop, stored as a ring: notes that sound past the end continue at the beginning, which makes every loop seamless.</summary>
 sealed class Reel(Tempo tempo)
 {
-    const double MemorySeconds = 8; // no effect remembers longer
-    const int MostAtOnce = 64; // notes that are being played while others are already on the tape
+    const double MemorySeconds = 8; // the longest that any effect remembers
+    const int MostAtOnce = 64; // notes that are computed in parallel before they are mixed in
 
     readonly float[] left = new float[tempo.LoopSamples], right = new float[tempo.LoopSamples];
     readonly Queue<(double Beat, Task<float[]> Note, float Gain, float Pan)> coming = [];
@@ -25,7 +22,7 @@ sealed class Reel(Tempo tempo)
         Record(MostAtOnce);
     }
 
-    /// <summary>In the order of the score, so that the sum is the same on every machine.</summary>
+    /// <summary>Mixes in the order of the score, so that the sum is the same on every machine.</summary>
     void Record(int leave)
     {
         while (coming.Count > leave)
@@ -42,7 +39,7 @@ sealed class Reel(Tempo tempo)
         }
     }
 
-    /// <summary>Runs an effect around the ring. It hears the end first, so that it does not know of a beginning.</summary>
+    /// <summary>Runs an effect around the ring. It hears the end first, so that the beginning already has its echoes.</summary>
     public Reel Through(Func<int, float, float, (float Left, float Right)> effect)
     {
         Record(0);
@@ -53,8 +50,8 @@ sealed class Reel(Tempo tempo)
     }
 
     /// <summary>
-    /// Another round of the same bars by other players: a loop is heard for an hour, and a tune that returns every minute tires. Both rounds
-    /// run in step, so a fader changes between them within a bar.
+    /// Appends a second round of the same bars with other players, because a tune that repeats every minute gets tiring. The rounds run
+    /// in step and are crossfaded within a bar.
     /// </summary>
     public Reel Then(Reel next)
     {

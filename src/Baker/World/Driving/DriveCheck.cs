@@ -10,14 +10,14 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Driving;
 
 /// <summary>
-/// Drives along every lane of the island, and off every road, on what physics will get, and reports what a car would notice: no ground,
-/// a step, something in the way.
+/// Drives along every lane of the island, and off every road, on the meshes that physics uses, and reports what a car
+/// would notice: no ground, a step, an obstacle.
 /// </summary>
 public sealed class DriveCheck
 {
     const float Step = 1;                    // metres
     const float Headroom = 4;                // metres over the road that must be free
-    const float RoughStep = 0.07f;           // metres by which the ground may leave the line of the two metres before
+    const float RoughStep = 0.07f;           // metres by which the ground may deviate from the line of the last two metres
     const float BumperHeight = 0.6f, CarHalfWidth = 0.95f; // metres
     const float MostOff = 0.3f;              // metres between the guiding line and the road
     const float Reach = 1.2f;                // metres between the lane that the network knows and the ground below it
@@ -37,7 +37,7 @@ public sealed class DriveCheck
             for (int lane = 0; lane < network.edges[edge].laneCount; lane++) DriveLane(network, edge, lane);
     }
 
-    /// <summary>Turns off at every metre, to either side, and round the corners of every junction; slantwise, too.</summary>
+    /// <summary>Leaves the road at every metre, to either side, straight and at an angle, and round the corners of every junction.</summary>
     public void Stray(Island island)
     {
         const float inside = 0.5f, slantEvery = 4; // metres from the edge of the asphalt, and along the road
@@ -71,7 +71,7 @@ public sealed class DriveCheck
             }
     }
 
-    /// <summary>As far as a wall or some way into the land.</summary>
+    /// <summary>Drives off the road, up to a wall or some way into the land.</summary>
     void Leave(Vector3 road, Vector3 aside)
     {
         const float far = 12, pace = 0.5f, climb = 1, deep = 100; // metres
@@ -156,7 +156,9 @@ public sealed class DriveCheck
         return ground;
     }
 
-    /// <summary>Pillars, posts and walls, which nobody sees who looks down from above: between a car's corners at the height of its bumper.</summary>
+    /// <summary>
+    /// Whether a pillar, post or wall is in the way, which the search for ground from above misses: tests between a car's corners at bumper height.
+    /// </summary>
     bool IsWalled(Vector3 at, Vector3 along)
     {
         var bumper = at + Vector3.UnitY * BumperHeight;

@@ -15,7 +15,7 @@ public sealed class NavBake
 {
     const float Stub = 8;            // metres of road that the junction's entry and exit edges take
     const float SampleSpacing = 7;
-    const int TurnEvery = 42, TurnBeforeEnd = 4; // samples of a road between places where the way may lead back, and after the last
+    const int TurnEvery = 42, TurnBeforeEnd = 4; // samples of a road between places for U-turns, and after the last one
 
     /// <summary>One travel direction of one link.</summary>
     sealed class Band
@@ -182,7 +182,7 @@ public sealed class NavBake
     {
         const NavEdgeFlags road = NavEdgeFlags.Road | NavEdgeFlags.FlowContinuation;
         int pieces = PiecesOf(to - from), between = pieces - 2 * TurnBeforeEnd;
-        int gaps = between / TurnEvery + 1 | 1; // an odd number is rounded alike in both directions
+        int gaps = between / TurnEvery + 1 | 1; // odd, so that rounding gives the same places in both directions
         band.RoadEdge = edges.Count;
         var (node, start) = (band.RoadStart, from);
         for (int i = 0; i <= gaps && between >= TurnBeforeEnd && band.Road.Backward > 0; i++)
@@ -198,7 +198,7 @@ public sealed class NavBake
 
     static int PiecesOf(float length) => Math.Max(1, (int)MathF.Ceiling(length / SampleSpacing));
 
-    /// <summary>For what lies behind the car. The line stays on the asphalt; a car that needs more room shunts, as anywhere.</summary>
+    /// <summary>U-turns, for destinations behind the car. The line stays on the asphalt; a car that needs more room has to reverse in between.</summary>
     void AddTurns(Band band)
     {
         float wide = 1.2f * band.Road.HalfWidth, ahead = 2.5f * band.Road.HalfWidth;
@@ -230,7 +230,7 @@ public sealed class NavBake
         return AddEdge(path, fromNode, toNode, band.HalfBand, band.Lanes, SpeedOf(band.Road), 0, flags, band.Id);
     }
 
-    // Nobody is sent across the runway or round the circuit to save a minute.
+    // So slow that no route leads across the runway or round the circuit to save a minute.
     static float SpeedOf(Road road) => road.Class is RoadClass.DragStrip or RoadClass.Circuit ? 7 : road.Style.SpeedKmh / 3.6f;
 
     int AddEdge(ReadOnlySpan<(Vector3 Point, Vector3 Up)> path, int from, int to, float half, int lanes, float speed, float penalty,
@@ -311,7 +311,7 @@ public sealed class NavBake
             new(pairs.Min(p => inBand.LaneCentre(p.In)) - width, pairs.Max(p => inBand.LaneCentre(p.In)) + width), absent));
     }
 
-    /// <summary>It lies on the asphalt, which is no plane where the roads climb.</summary>
+    /// <summary>A path across a junction. It lies on the asphalt, which is not flat where the roads climb.</summary>
     (Vector3, Vector3)[] TurningPath(JunctionArea junction, Band inBand, int laneIn, Band outBand, int laneOut)
     {
         var (a, upA, directionA) = At(inBand, inBand.Length - inBand.CutAtEnd, inBand.LaneCentre(laneIn));
@@ -350,7 +350,7 @@ public sealed class NavBake
         if (!bandOf.TryGetValue((link, !atStart), out var inBand) || !bandOf.TryGetValue((link, atStart), out var outBand)) return;
         var (a, up, direction) = At(inBand, inBand.Length);
         var b = At(outBand, 0).Point;
-        // A drop-shaped way round, wide enough for a car.
+        // A drop-shaped turning loop, wide enough for a car.
         Vector3 ahead = new Vector3(direction.X, 0, direction.Y) * 17, wide = Vector3.Normalize(a - b) * 9;
         var path = Enumerable.Range(0, 21).Select(i => (Curve(a, a + ahead + wide, b + ahead - wide, b, i / 20f), up)).ToArray();
         AddEdge(path, inBand.RoadEnd, outBand.RoadStart, 1.8f, 1, 4, 4, NavEdgeFlags.DeadEndTurn | NavEdgeFlags.UTurn, 0);

@@ -5,7 +5,7 @@ using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World.Driving;
 
-/// <summary>Holds the baked network against every rule that the navigation relies on. An empty list means that it is sound.</summary>
+/// <summary>Checks the baked network against every rule that the navigation relies on. An empty list means that it is sound.</summary>
 public sealed class NavCheck
 {
     readonly NavNetwork net;
@@ -177,7 +177,7 @@ public sealed class NavCheck
             Require(net.edges[run[k - 1]].toNode == net.edges[run[k]].fromNode, "a path is connected", () => Where(run[k]));
     }
 
-    // From any road one can drive to any other.
+    // Checks that every road can be reached from every other.
     void CheckReach()
     {
         var forward = Flood(e => net.edges[e].toNode, Enumerable.Range(0, net.edges.Length).ToLookup(e => net.edges[e].fromNode));
@@ -199,7 +199,7 @@ public sealed class NavCheck
         return seen;
     }
 
-    // Roads that cross without meeting lie on two levels that a height can tell apart.
+    // Checks that roads that cross without meeting lie on two levels that a height can tell apart.
     void CheckLevels()
     {
         foreach (var cell in net.fineGridCells)
@@ -225,7 +225,7 @@ public sealed class NavCheck
 
     void Count(string what) => Census[what] = Census.GetValueOrDefault(what) + 1;
 
-    // Every kind of thing that the navigation treats in its own way occurs in the world.
+    // Checks that every special case of the navigation occurs in the world.
     void CheckVariety(RoadNetwork roads)
     {
         foreach (var edge in net.edges)

@@ -3,7 +3,7 @@ using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World.Driving;
 
-/// <summary>Everything in the network that follows from its edges and their samples: what the game looks things up by.</summary>
+/// <summary>Computes the lookup data of the network, which follows from its edges and their samples.</summary>
 public static class NavIndex
 {
     public static void Add(NavNetwork net, IReadOnlyList<Vector3> nodes)

@@ -4,10 +4,10 @@ using Kestrava.Game.Navigation;
 
 namespace Kestrava.Baker.World.Driving;
 
-/// <summary>Quickest ways over the network, by the game's own search. They never turn round: nobody races up a road to come back down it.</summary>
+/// <summary>Finds the quickest routes on the network with the game's own search. U-turns are excluded: no course leads up a road and back down.</summary>
 public sealed class NavSearch
 {
-    const int Turns = 1; // the exclusion of that name
+    const int Turns = 1; // generation number with which the search excludes U-turns
 
     readonly NavNetwork net;
     readonly RouteSearchScratch scratch = new();
@@ -52,7 +52,7 @@ public sealed class NavSearch
             .OrderBy(n => n.Value.Distance).Take(1).Select(n => n.Key)];
     }
 
-    /// <summary>The quickest way past all places in order; a last place equal to the first closes the round.</summary>
+    /// <summary>The quickest route past all places in order; a last place equal to the first closes the loop.</summary>
     public List<int> Tour(Vector2[] stops)
     {
         (List<int> Edges, float Seconds)? best = null;

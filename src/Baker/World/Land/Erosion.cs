@@ -90,8 +90,8 @@ public sealed class Erosion
                 queue.Enqueue(other, filled[other]);
             }
         }
-        // Outside basins water takes the steepest way, not the way the flood came. A little chance in every round
-        // keeps the valleys from following the eight directions of the grid.
+        // Outside basins water takes the steepest way, not the way the flood came. A little randomness in every round keeps the valleys from following the
+        // eight directions of the grid.
         Parallel.For(0, count, i =>
         {
             Span<(int Point, float Away)> near = stackalloc (int, float)[8];

@@ -26,7 +26,7 @@ public sealed class GroundCover
         new(new(0.125f, 0.10f, 0.185f), 0.38f, 2.0f, 0.66f),  // lavender
         new(new(0.105f, 0.115f, 0.045f), 0, VineRows, 0.45f),
     ];
-    const int Vines = 6, Pasture = 6; // numbers of crops; those from pasture on belong to cows, or to vines where the land is known for its wine
+    const int Vines = 6, Pasture = 6; // numbers of crops; from pasture on, fields are meadows, or vineyards in the wine country
     internal const float VineRows = 3.1f; // metres
     static readonly Surface[] paved = [Surface.Pavement, Surface.Concrete, Surface.Gravel];
 
@@ -34,9 +34,9 @@ public sealed class GroundCover
     readonly Streets streets;
     readonly IReadOnlyList<Placing.Pose> ramps;
     readonly List<GardenPath> paths = [];
-    readonly byte[] covers = new byte[columns * rows]; // 0 is meadow, then the crops, then what people paved
+    readonly byte[] covers = new byte[columns * rows]; // 0 is meadow, then the crops, then paved surfaces
 
-    /// <param name="ramps">where cars jump, nothing is left of the meadow</param>
+    /// <param name="ramps">jump ramps, around which the meadow is worn away</param>
     public GroundCover(Island island, Streets streets, IReadOnlyList<Placing.Pose>? ramps = null)
     {
         (this.island, this.streets, this.ramps) = (island, streets, ramps ?? []);
@@ -56,7 +56,7 @@ public sealed class GroundCover
             if (along is > -34 and < 46 && MathF.Abs(Cross(Heading(ramp.Yaw), away)) < 3.2f + 1.2f * Ripple(p)) return Paved + 2;
         }
         float town = island.Use.BuiltUp(p);
-        if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green heart of the roundabout
+        if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green middle of the roundabout
         if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
         if (town > 0.3f && IsBeforeShops(p)) return Paved;
         if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f) return Paved + 2;
@@ -65,27 +65,27 @@ public sealed class GroundCover
         return (byte)(crop < Pasture ? 1 + crop : SignedDistance(Plan.WineCountry, p) > -200 ? 1 + Vines : 0);
     }
 
-    /// <summary>Every field, for whoever sows it.</summary>
+    /// <summary>The crops of all fields, for the code that plants them.</summary>
     public FieldMap Fields => new(Plan.Origin, Cell, columns, crops, [.. covers.Select(cover => cover < Paved ? cover : (byte)0)], [.. paths]);
 
-    /// <summary>Nothing grows on a path from a door to the street.</summary>
+    /// <summary>Adds a path from a door to the street, on which nothing grows.</summary>
     public void Clear(Vector2 door, Vector2 street) => paths.Add(new(door + Plan.Origin, street + Plan.Origin));
 
     public bool HasVines(Vector2 p) => At(p) == 1 + Vines;
 
-    /// <summary>Between a street and its shops nobody mows a lawn.</summary>
+    /// <summary>Whether a place lies between a street and its shops, where there is no lawn.</summary>
     bool IsBeforeShops(Vector2 p) => streets.At(p) is { Walk: > 0, Beyond: < 14 }
         && island.Ground.Buildings.Any(house => house.Kind is Quarter.Centre or Quarter.Resort
             && Vector2.DistanceSquared(house.Centre, p) < 3600 && SignedDistance(house.Corners, p) > -9);
 
-    /// <summary>What covers a point to the metre, where the squares around it differ.</summary>
+    /// <summary>The exact cover of a point, also where the squares around it differ.</summary>
     public (Surface Surface, Crop? Crop) Exactly(Vector2 p)
     {
         byte found = Find(p);
         return found is > 0 and < Paved ? (Surface.Field, crops[found - 1]) : (SurfaceOf(found), null);
     }
 
-    /// <summary>The edges of a worn track are never straight.</summary>
+    /// <summary>Varies the edges of worn tracks, which are never straight.</summary>
     static float Ripple(Vector2 p) => MathF.Sin(p.X * 0.31f) * MathF.Cos(p.Y * 0.37f);
 
     static Surface SurfaceOf(byte cover) => cover switch { 0 => Surface.Grass, < Paved => Surface.Field, _ => paved[cover - Paved] };
@@ -116,9 +116,7 @@ public sealed class GroundCover
         return false;
     }
 
-    /// <summary>
-    /// What the shader of the land wants to know about a corner. The uv of a meadow is the share of a wood's floor, and of a road's gravel.
-    /// </summary>
+    /// <summary>The vertex data for the land's shader. The uv of a meadow holds its share of forest floor and its share of roadside gravel.</summary>
     public (uint Tint, Vector2 Uv) Dress(Surface surface, Vector2 p, Crop? crop) => surface switch
     {
         Surface.Grass => (Turf(p), V(SmoothStep(-0.03f, 0.10f, island.Use.Wood(p)), 0)),
@@ -129,12 +127,12 @@ public sealed class GroundCover
         _ => (Tint.Of(0, 0.35f, 0.8f), p),
     };
 
-    /// <summary>The wide colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>
+    /// <summary>The large-scale colour of the meadow, as its shader expects it: lush in hollows, dry on knolls.</summary>
     public static uint Turf(Vector2 p) => Tint.Of(MeadowColour.At(p + Plan.Origin) * 3);
 
     /// <summary>
-    /// The land keeps 36 cm below every road. Between houses and behind each pavement that leaves a ditch out of which no car gets, so there
-    /// the ground comes up to the street.
+    /// The height of the ground. The land lies 36 cm below every road, which between houses and behind pavements would leave a ditch that traps cars, so
+    /// there the ground is raised to the street.
     /// </summary>
     public float Level(Vector2 p)
     {
@@ -143,7 +141,7 @@ public sealed class GroundCover
             || MathF.Abs(road.Side) < road.Link.Road.HalfWidth + 1.5f) return land;
         float street = road.Height + (road.Walk > 0 ? Streets.Kerb - 0.03f : -0.03f);
         if (MathF.Abs(street - land) > 1.3f) return land;
-        foreach (var lot in island.Ground.Lots) // a car park has its own height, and no ditch before it
+        foreach (var lot in island.Ground.Lots) // a car park has its own height, and no ditch in front of it
             if (Vector2.DistanceSquared(lot.Centre, p) < 4000 && SignedDistance(lot.Corners, p) > -4) street = MathF.Min(street, lot.Height - 0.06f);
         foreach (var junction in island.Junctions)
             if (Vector2.DistanceSquared(junction.Node.Position, p) < 8000 && SignedDistance(junction.Outline, p) > -1.5f) return land;

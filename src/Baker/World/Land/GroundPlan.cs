@@ -18,14 +18,14 @@ public sealed record Lot(Place Place, Vector2 Centre, Vector2 Along, Link Link, 
     /// <summary>The middle of the yard behind it.</summary>
     public Vector2 Yard => Centre + Right(Along) * ((OnRight ? 1 : -1) * (Place.Width + Place.Yard.Y) / 2);
 
-    /// <summary>What lies level.</summary>
+    /// <summary>The outlines of the level ground.</summary>
     public Vector2[][] Grounds => Place.Yard.Y > 0 ? [Corners, Box(Yard, Along, Place.Yard.X, Place.Yard.Y)] : [Corners];
 
     public float Height => Link.HeightAt(S);
     public Vector2 ToRoad => Right(Along) * (OnRight ? -1 : 1);
 }
 
-/// <summary>Knows what stands where, to two metres, and finds room for more.</summary>
+/// <summary>Keeps track of the ground that is taken, in cells of two metres, and finds room for more.</summary>
 public sealed class GroundPlan
 {
     const float Cell = 2;
@@ -95,7 +95,7 @@ public sealed class GroundPlan
         return low > 1 && high - low < drop;
     }
 
-    // The roads around have levelled their verges too, and nothing may stand half above one.
+    // A yard keeps the width of a verge from the roads around, which have levelled the ground beside them.
     bool HasRoom(Lot lot)
     {
         var (place, yard) = (lot.Place, lot.Place.Yard);
@@ -144,21 +144,23 @@ public sealed class GroundPlan
         }
     }
 
-    /// <summary>Metres that a viewpoint may lie farther off, rather than look at the slope behind it.</summary>
+    /// <summary>A penalty in metres for viewpoints whose view is blocked by the slope behind them; one with a view may lie that much farther off.</summary>
     float HiddenBehind(Lot lot)
     {
         const float wall = 0.3f, worth = 250; // metres up for each metre away; metres
         return worth * Math.Clamp(Climb(lot, -lot.ToRoad) / wall, 0, 1);
     }
 
-    /// <summary>How steeply one looks up, or down, to where the land that way meets the sky.</summary>
+    /// <summary>The slope of the line of sight to the horizon in a direction; negative when it leads down.</summary>
     float Climb(Lot lot, Vector2 way)
     {
         const float eyes = 2, step = 10; // metres
         return Enumerable.Range(1, 16).Max(i => (land.At(lot.Centre + way * i * step) - lot.Height - eyes) / (i * step));
     }
 
-    /// <summary>Which way those look who arrive: at what gave the place its name, at the valley or the sea, or else at the road.</summary>
+    /// <summary>
+    /// The direction in which arriving players look: at the sight that gave the place its name, at the valley or the sea, or else at the road.
+    /// </summary>
     public Vector2 Outlook(Lot lot)
     {
         bool looksBack = lot.Place.Yard.Y > 0
@@ -166,7 +168,7 @@ public sealed class GroundPlan
         return looksBack ? -lot.ToRoad : lot.ToRoad;
     }
 
-    /// <summary>Whoever turns into a car park or a workshop meets neither lamp nor wall.</summary>
+    /// <summary>Whether a point lies in the entrance of a car park or a workshop, which must stay free of lamps and walls.</summary>
     public bool IsInDriveway(Vector2 p, float halfWidth = 6) => Lots.Any(lot =>
     {
         var way = Alignment.At(lot.Link.Points, lot.S).Point - lot.Centre;
@@ -174,7 +176,7 @@ public sealed class GroundPlan
         return MathF.Abs(Vector2.Dot(from, lot.Along)) < halfWidth && Vector2.Dot(from, way) > 0 && from.LengthSquared() < way.LengthSquared();
     });
 
-    /// <summary>Where cars park, or wait for a workshop.</summary>
+    /// <summary>Whether a point lies where cars park, or wait for a workshop.</summary>
     public bool IsOnLot(Vector2 p) => Lots.Any(lot => Contains(lot.Corners, p));
 
     static bool OnGround(Link link, float from, float to)
@@ -184,7 +186,7 @@ public sealed class GroundPlan
         return true;
     }
 
-    /// <summary>Streets fill with houses, each quarter in its own way.</summary>
+    /// <summary>Fills the streets with houses, each quarter in its own way.</summary>
     public void Build()
     {
         foreach (var park in Plan.Parks)
@@ -239,7 +241,7 @@ public sealed class GroundPlan
         }
     }
 
-    /// <summary>Where roads meet, their kerb cuts the corner: whoever turns there must not find a house nearer to it than along the road.</summary>
+    /// <summary>Whether a house keeps its distance from the rounded kerbs of junctions, where turning cars cut the corner.</summary>
     bool IsOffCorners(Building house, float away) => !junctions.Any(junction => Vector2.DistanceSquared(junction.Node.Position, house.Centre) < 8000
         && junction.Outline.Any(corner => SignedDistance(house.Corners, corner) > -away));
 }

@@ -26,7 +26,7 @@ public sealed class HeightField(float cell)
             Geometry.Mix(Heights[i + Columns], Heights[i + Columns + 1], u), v);
     }
 
-    /// <summary>The points within an outline's bounds, and so many more on each side.</summary>
+    /// <summary>The grid points within an outline's bounds, and a margin of more points on each side.</summary>
     public IEnumerable<(int Column, int Row)> Around(Vector2[] outline, int more)
     {
         for (int row = (int)(outline.Min(c => c.Y) / Cell) - more; row <= outline.Max(c => c.Y) / Cell + more; row++)
@@ -43,7 +43,7 @@ public sealed class HeightField(float cell)
             (At(p + new Vector2(0, reach)) - At(p - new Vector2(0, reach))) / (2 * reach));
     }
 
-    /// <summary>Sets every height; the old ones can be read until all are known, so that no core sees half of the change.</summary>
+    /// <summary>Sets all heights in parallel; the function sees the old ones until all new ones are known.</summary>
     public void Fill(Func<Vector2, float> height)
     {
         float[] heights = new float[Heights.Length];

@@ -4,7 +4,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Land;
 
-/// <summary>What grows where. The map, the ground textures and the scattered trees all ask here.</summary>
+/// <summary>Land use: what grows where. Used for the map, the ground textures and the scattered trees.</summary>
 public sealed class LandUse
 {
     readonly HeightField land;
@@ -34,7 +34,7 @@ public sealed class LandUse
     static readonly Noise Growth = new(Plan.Seed + 3);
     static readonly Vector2 FieldTurn = Heading(70);
 
-    /// <summary>Above 0 stands a wood; 0 is its edge.</summary>
+    /// <summary>Above 0 inside a wood; 0 is its edge.</summary>
     public float Wood(Vector2 p)
     {
         float height = land.At(p);

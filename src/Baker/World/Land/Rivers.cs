@@ -10,7 +10,7 @@ public sealed class Rivers
     const float BedDepth = 0.9f;     // metres below the land around
     const float SeaBed = -1;         // metres; where a stream ends
     const float Bank = 6;            // metres over which the land rises to its old height
-    public const float WaterDepth = 0.45f, Waterline = 4.5f; // metres above the bed and beyond it: there the bank is higher than the water
+    public const float WaterDepth = 0.45f, Waterline = 4.5f; // metres above the bed, and beside it to where the bank is higher than the water
 
     public readonly List<(Vector2[] Points, float[] Widths, float[] Heights)> Beds = [];
 

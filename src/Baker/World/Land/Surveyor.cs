@@ -5,8 +5,8 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Land;
 
 /// <summary>
-/// Lays a road over steep land the way a surveyor does: never tighter than a car can turn, hardly steeper than allowed.
-/// Where the straight way is too steep it goes along the slope and turns back: hairpins come by themselves.
+/// Lays a road over steep land the way a surveyor does: never tighter than a car can turn, hardly steeper than allowed. Where the straight way is too steep
+/// it runs along the slope and turns back, which makes hairpins.
 /// </summary>
 public sealed class Surveyor
 {
@@ -20,7 +20,7 @@ public sealed class Surveyor
 
     readonly record struct Pose(Vector2 Point, float Heading, int Before, float Cost);
 
-    readonly HeightField ground = new(16); // as a digger leaves it, without the small bumps
+    readonly HeightField ground = new(16); // smoothed, without the small bumps
     readonly bool[] taken = new bool[Columns * Rows];
 
     public Surveyor(HeightField land) => ground.Fill(p =>
@@ -63,7 +63,7 @@ public sealed class Surveyor
                 if (point.X < 100 || point.Y < 100 || point.X > Plan.Width - 100 || point.Y > Plan.Depth - 100) continue;
                 float there = ground.At(point);
                 float tooSteep = Math.Max(0, MathF.Abs(there - height) / Step - grade * 0.9f);
-                float side = MathF.Abs(ground.At(point + Right(point - pose.Point)) - there) / Step; // slope across the road costs walls
+                float side = MathF.Abs(ground.At(point + Right(point - pose.Point)) - there) / Step; // slope across the road needs expensive walls
                 float crowded = taken[Place(point)] && Vector2.Distance(point, from) > 60 && Vector2.Distance(point, to) > 75 ? 60f : 0;
                 if (ToSegment(point, from, to).Distance > room) crowded += 5;
                 int wet = there < 2.5f ? 9 : 0;

@@ -5,10 +5,10 @@ using Kestrava.Engine.Physics;
 
 namespace Kestrava.Baker.World.Meshes;
 
-/// <summary>Turns what was built for a chunk into what its file holds.</summary>
+/// <summary>Converts what was built for a chunk into the data of its file.</summary>
 public static class ChunkWriter
 {
-    /// <summary>Vertices count from the chunk's corner: far from zero, numbers of 32 bits are too coarse for number plates.</summary>
+    /// <summary>Vertices are relative to the chunk's corner: far from zero, 32-bit numbers are too coarse for details such as number plates.</summary>
     public static Mesh ToMesh(MeshBuilder builder, Vector2 corner)
     {
         var mesh = builder.ToMesh();
@@ -17,7 +17,7 @@ public static class ChunkWriter
         return mesh.SplitBySurface();
     }
 
-    /// <summary>Roads and everything else that cars touch, counted from the chunk's corner.</summary>
+    /// <summary>Roads and everything else that cars touch, relative to the chunk's corner.</summary>
     public static IEnumerable<SolidTriangle> Solids(Chunk chunk) =>
         Solids(chunk[Detail.Near], chunk.FirstRoadIndex, chunk.Corner, chunk.IsTrim).Where(triangle => Chunk.IsGround((Surface)triangle.Surface))
             .Concat(Solids(chunk.Solid, 0, chunk.Corner, static _ => false));

@@ -7,9 +7,7 @@ namespace Kestrava.Baker.World.Meshes;
 
 public enum Detail { Near, Middle, Far }
 
-/// <summary>
-/// What is seen and touched in one square of the map. Its meshes count from the middle of the map, metres to the east and north.
-/// </summary>
+/// <summary>The visible and the solid meshes of one square of the map, in metres to the east and north of the map's south-west corner.</summary>
 public sealed class Chunk(int east, int north)
 {
     public static readonly Detail[] Details = [Detail.Near, Detail.Middle, Detail.Far];
@@ -22,14 +20,14 @@ public sealed class Chunk(int east, int north)
     /// <summary>What cars touch besides roads: land, walls, rails, houses.</summary>
     public readonly MeshBuilder Solid = new();
 
-    /// <summary>Where the roads begin in the near mesh; before them comes the land, which is solid in a simpler form.</summary>
+    /// <summary>Where the roads begin in the near mesh. The land before them has a simpler collision mesh of its own.</summary>
     public int FirstRoadIndex;
 
     readonly HashSet<int> trims = []; // first indices of triangles in the near mesh
 
     public MeshBuilder this[Detail detail] => meshes[(int)detail];
 
-    /// <summary>Adds what is only looked at. Copings and caps jut out over the smooth wall that stops cars, and would hold whoever slides along it.</summary>
+    /// <summary>Adds parts that are visible but not solid: copings and caps jut out over smooth walls and would catch cars that slide along them.</summary>
     public void Trim(Action build)
     {
         var near = this[Detail.Near].Indices;
@@ -40,13 +38,13 @@ public sealed class Chunk(int east, int north)
 
     public bool IsTrim(int index) => trims.Contains(index);
 
-    /// <summary>What of the near mesh one drives and walks on.</summary>
+    /// <summary>Whether a surface of the near mesh is one to drive and walk on.</summary>
     public static bool IsGround(Surface surface) =>
         surface is Surface.Grass or Surface.Field or Surface.Verge or Surface.Asphalt or Surface.Gravel or Surface.Concrete
         or Surface.Pavement or Surface.Kerb or Surface.RaceKerb;
 }
 
-/// <summary>All squares of the map. Whoever builds something long asks for the chunk at each step, so nothing needs cutting.</summary>
+/// <summary>All chunks of the map. Code that builds something long asks for the chunk at each step, so nothing needs cutting.</summary>
 public sealed class Chunks
 {
     public readonly Chunk[] All =

@@ -17,7 +17,7 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
 
     static readonly uint paint = Tint.Of(0.62f, 0.16f, 0.10f);
 
-    /// <summary>Its deck reaches some way on to the land: it is made of whole bays.</summary>
+    /// <summary>Whether the bridge carries the road here. Its deck consists of whole bays, so it reaches a little way on to the land.</summary>
     public static bool Carries(Ribbon road, float s)
     {
         float from = MathF.Floor(s / Bay) * Bay;
@@ -97,7 +97,7 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
         piece.Mesh.Beam(piece.A.At(side * edge, -2.5f), piece.A.At(side * edge, 1.3f), 0.08f, Surface.Wall, paint);
     }
 
-    /// <summary>Of the cable over the deck: low in the middle, up to the towers, then down to the deck.</summary>
+    /// <summary>The height of the cable over the deck: low in the middle, up to the towers, then down to the deck.</summary>
     static float CableHeight(float fromMiddle)
     {
         float away = MathF.Abs(fromMiddle);
@@ -112,7 +112,7 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
         {
             piece.Mesh.Beam(piece.A.At(side * edge, CableHeight(from)), piece.B.At(side * edge, CableHeight(to)), thick, Surface.Wall,
                 paint);
-            // one string of lights from shore to shore, larger from afar or nobody would see it
+            // one string of lights from shore to shore, larger from afar to stay visible
             float bulb = piece.Detail switch { Detail.Near => 0.13f, Detail.Middle => 0.24f, _ => 0.5f };
             float above = CableHeight(from) + thick;
             piece.Mesh.Beam(piece.A.At(side * edge, above), piece.A.At(side * edge, above + 2 * bulb), bulb, Surface.LampGlow);
@@ -129,7 +129,7 @@ public sealed class HarbourBridge(Island island, Chunks chunks, Stock stock)
         foreach (int side in Piece.Sides)
         {
             mesh.Beam(at.At(side * (edge + 2.2f), -at.Middle.Y - 4), at.At(side * (edge + 0.3f), TowerHeight), 1.15f, Surface.Wall, paint);
-            mesh.Beam(at.At(side * (edge + 0.3f), TowerHeight), at.At(side * (edge + 0.3f), TowerHeight + 1.2f), 0.45f, Surface.TailGlow); // for whoever flies
+            mesh.Beam(at.At(side * (edge + 0.3f), TowerHeight), at.At(side * (edge + 0.3f), TowerHeight + 1.2f), 0.45f, Surface.TailGlow); // for aircraft
             var foot = at.At(side * (edge + 2), 0) with { Y = 0 };
             mesh.Box(new(-3.6f, -8, -5), new(3.6f, 3, 5), Surface.Kerb, Tint.Grey(0.9f), turn * Matrix4x4.CreateTranslation(foot));
         }

@@ -8,7 +8,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Meshes;
 
-/// <summary>The asphalt where roads meet, the pavements round its corners, and the paint before it.</summary>
+/// <summary>The asphalt where roads meet, the pavements round its corners, and the road markings in front of it.</summary>
 public sealed class JunctionMesher(Island island, RoadMesher roads, Streets streets, GroundCover cover, Chunks chunks)
 {
     const float PaintHeight = 0.013f;
@@ -58,26 +58,26 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         }
     }
 
-    /// <summary>Metres up for each metre along, found towards the middle: outside the junction there is no height.</summary>
+    /// <summary>The slope along a direction, measured towards the middle, because heights are only known inside the junction.</summary>
     static float Climb(JunctionArea junction, Vector2 at, Vector2 along)
     {
         float step = Vector2.Dot(junction.Heart - at, along) < 0 ? -0.5f : 0.5f;
         return (junction.HeightOf(at + along * step) - junction.HeightOf(at)) / step;
     }
 
-    /// <summary>Where the widest road comes in of those that run straight on.</summary>
+    /// <summary>The mouth of the widest road that runs straight on.</summary>
     static Mouth? Widest(JunctionArea junction) =>
         junction.Mouths.Where(from => junction.Mouths.Any(to => RunsOn(from, to))).MaxBy(from => from.Half);
 
     /// <summary>
-    /// That road keeps its asphalt, tracks and repairs: where its coordinates begin, where they lead, and what they are there. Without one
-    /// there are no lanes: those lie far from the middle of the shader's road.
+    /// Continues the wear of that road through the junction: the origin of its texture coordinates, their direction, and their value there. Without such a
+    /// road the coordinates are far from the shader's lanes, so that none appear.
     /// </summary>
     static (Vector2 Origin, Vector2 Along, Vector2 Shift) WearOf(JunctionArea junction) => Widest(junction) is { } from
         ? (from.Centre, -from.Outward, V(0, from.Link.Length - from.Link.CutAtEnd))
         : (junction.Node.Position, Vector2.UnitY, V(200, junction.Node.Id % 8 * 61));
 
-    // The kerb from one road to the next, cut so that it looks outwards: then the strips beside the roads serve here, too.
+    // The kerb from one road to the next, cut into pieces that face outwards, so that the strips beside roads can be used here, too.
     void LayCorner(JunctionArea junction, int from)
     {
         Mouth here = junction.Mouths[from], next = junction.Mouths[(from + 1) % junction.Mouths.Length];
@@ -121,8 +121,8 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         && from.Link.Road.Class is not (RoadClass.Track or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Roundabout);
 
     /// <summary>
-    /// The markings of a road that runs on through its junction: without them a motorway loses its lanes for 75 m at each ramp. In town
-    /// short dashes lead across.
+    /// The markings of a road that runs on through its junction; without them a motorway would lose its lanes for 75 m at
+    /// each ramp. In town short dashes lead across.
     /// </summary>
     void PaintThrough(JunctionArea junction, Mouth from, Mouth to)
     {
@@ -158,7 +158,7 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         }
     }
 
-    /// <summary>A road that runs on waits for none that is smaller or ends here.</summary>
+    /// <summary>Whether a road has priority: it runs on through the junction, and all others are slower or end here.</summary>
     static bool HasPriority(JunctionArea junction, Mouth mouth)
     {
         return Runs(mouth) && junction.Mouths.All(other => other.Link.Road == mouth.Link.Road
@@ -167,7 +167,7 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         bool Runs(Mouth one) => junction.Mouths.Any(other => RunsOn(one, other) || RunsOn(other, one));
     }
 
-    /// <summary>A line to stop at for who has to wait, and in town a zebra crossing.</summary>
+    /// <summary>A stop line for drivers who have to wait, and in town a zebra crossing.</summary>
     void PaintMouth(Mouth mouth, bool hasPriority)
     {
         var link = mouth.Link;
@@ -187,7 +187,7 @@ public sealed class JunctionMesher(Island island, RoadMesher roads, Streets stre
         bool zebra = Walk(mouth) > 0;
         if (zebra)
             for (float x = -half + 0.5f; x < half - 0.6f; x += 0.95f) Lay(0.8f, 4, x, x + 0.48f);
-        // whoever comes to the junction drives on the right: that is the right half at a link's end, the left one at its start
+        // traffic towards the junction keeps right: that is the right half at a link's end, the left one at its start
         if ((mouth.AtStart ? style.Backward : style.Forward) == 0 || hasPriority && !zebra) return;
         float stop = zebra ? 5 : 0.6f, middle = (style.Backward - style.Forward) * style.Style.LaneWidth / 2;
         if (mouth.AtStart) Lay(stop, stop + 0.4f, -half + 0.3f, middle - 0.1f);

@@ -13,12 +13,12 @@ namespace Kestrava.Baker.World.Meshes;
 public sealed class LandMesher
 {
     const float NearCell = 4; // metres
-    const float Sunk = -1.2f; // metres; what lies lower is never seen through the water
+    const float Sunk = -1.2f; // metres; lower ground is not visible through the water
 
     readonly Island island;
     readonly GroundCover cover;
     readonly List<(Vector2 Point, float Height, float Room)> tunnels = [];
-    readonly Vector2[] mouths; // those of their points over which the land is open
+    readonly Vector2[] mouths; // points of tunnels above which the land is open
 
     public LandMesher(Island island, GroundCover cover)
     {
@@ -37,7 +37,9 @@ public sealed class LandMesher
         Lay(chunk, Detail.Far, cell: 16, skirt: 25);
     });
 
-    /// <summary>Where the hill comes down to a tunnel it has a hole, which the portal frames: all cells of which a corner would hang into the tube.</summary>
+    /// <summary>
+    /// Whether a cell belongs to the hole in the hill at a tunnel's mouth: those of which a corner would hang into the tube. The portal frames it.
+    /// </summary>
     public bool InTunnelMouth(Vector2 p)
     {
         const float vault = 9; // metres above the road, with room for the skirts of the land
@@ -70,10 +72,7 @@ public sealed class LandMesher
         }
     }
 
-    /// <summary>
-    /// The grid of one chunk. Between its points everything is interpolated, so that a cell can be parted without a gap to its
-    /// neighbours.
-    /// </summary>
+    /// <summary>The grid of one chunk. Between its points everything is interpolated, so that a cell can be divided without a gap to its neighbours.</summary>
     sealed class Sheet
     {
         readonly LandMesher land;
@@ -188,7 +187,7 @@ public sealed class LandMesher
         void Fill((Surface Surface, Crop? Crop) cover, Vector2 a, Vector2 b, Vector2 c) => mesh.Triangle(
             Add(a.X, a.Y, cover.Surface, cover.Crop), Add(b.X, b.Y, cover.Surface, cover.Crop), Add(c.X, c.Y, cover.Surface, cover.Crop));
 
-        /// <summary>Where one cover ends between two corners: the same point from whichever side one asks, or a gap would show.</summary>
+        /// <summary>Where the cover changes between two corners. Both neighbours must find the same point, otherwise a gap would show.</summary>
         Vector2 FindBorder(Corner from, Corner to)
         {
             const int steps = 4; // to 8 cm
@@ -202,7 +201,7 @@ public sealed class LandMesher
             return (from.Point + to.Point) / 2;
         }
 
-        // The edge across a cell joins its two most level corners, or steep slopes get teeth.
+        // The diagonal of a cell joins its two most level corners, otherwise steep slopes get a jagged edge.
         void AddQuad(uint a, uint b, uint c, uint d, bool level)
         {
             mesh.Triangle(a, b, level ? c : d);
@@ -210,8 +209,8 @@ public sealed class LandMesher
         }
 
         /// <summary>
-        /// The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles. The sea has a
-        /// bed, or what drives in would fall for ever.
+        /// The same ground for physics, with wide faces where it is nearly flat: that saves more than half of the triangles. The sea has a bed, otherwise
+        /// cars that drive in would fall for ever.
         /// </summary>
         public void AddSolid(int i, int j, int size)
         {
@@ -234,7 +233,7 @@ public sealed class LandMesher
             solid.Triangle(first + (level ? 0u : 1), first + 2, first + 3);
         }
 
-        /// <summary>A floor below the holes at tunnel mouths and the hill round them, for whoever gets behind a portal or into a gap beside it.</summary>
+        /// <summary>A floor below the holes at tunnel mouths and the hill round them, for cars that get behind a portal or into a gap beside it.</summary>
         public void AddCaves()
         {
             const float reach = 28, down = 0.6f; // metres from the mouth; below the road and the land
@@ -268,7 +267,7 @@ public sealed class LandMesher
         /// <summary>Whether two triangles can stand for a square of cells.</summary>
         bool IsFlat(int i, int j, int size)
         {
-            float bump = IsSunk(i, j, size) ? 1.5f : 0.04f; // metres that nobody feels
+            float bump = IsSunk(i, j, size) ? 1.5f : 0.04f; // metres; smaller bumps are not noticeable
             float a = heights[i, j], b = heights[i, j + size], c = heights[i + size, j + size], d = heights[i + size, j];
             var surface = TouchedAt(i, j);
             for (int x = 0; x <= size; x++)

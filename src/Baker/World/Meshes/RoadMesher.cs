@@ -9,25 +9,25 @@ using static Kestrava.Baker.World.Geometry;
 namespace Kestrava.Baker.World.Meshes;
 
 /// <summary>
-/// Lays the links of the island as the road shader wants them. That shader knows one road of two lanes, whose middles lie 1.95 m from its
-/// own middle; here each lane of any road gets those coordinates for itself. The tint of a road holds masks: skid marks, dust, age.
+/// Builds the roads as the road shader expects them. It knows one road of two lanes, whose middles lie 1.95 m from its own middle, so each lane of any road
+/// gets such coordinates of its own. The tint of a road holds masks: skid marks, dust, age.
 /// </summary>
 public sealed class RoadMesher(Island island, Streets streets, GroundCover cover, Chunks chunks)
 {
     const float LaneMiddle = 1.95f, WidestLane = 3.8f; // metres, in the shader's road
     const float RailDrop = 2.6f;                       // metres that the land must fall beside a road before it gets rails
-    public const float Cliff = 4, CliffReach = 8;      // metres that it falls, and within how many, where no town or corner leaves a gap in them
+    public const float Cliff = 4, CliffReach = 8;      // metres down, and within how many: beside such a drop, rails have no gaps even in towns and at corners
     const float PaintHeight = 0.011f;                  // metres over the asphalt
-    public const float Flare = 9;                      // metres on which a guard leads to a wall or away from the road
+    public const float Flare = 9;                      // metres over which a guard leads to a wall or away from the road
     const float Median = 3.6f;                         // metres from the asphalt to the rail between the halves of a motorway
 
     static readonly uint ApronTint = Tint.Of(0, 0.3f, 0.7f), Dusty = Tint.Of(0, 1, 0.6f);
 
     readonly Vector3[] lastPosts = new Vector3[2]; // of the rails to the left and right
-    readonly List<(Barrier Barrier, Slice Cut)> openEnds = []; // at which no other barrier goes on yet
+    readonly List<(Barrier Barrier, Slice Cut)> openEnds = []; // ends of barriers that no other barrier continues yet
     readonly List<GuardGoal> wallEnds = []; // of bridges and tunnels
     readonly List<Guard> guards = [];
-    bool owesPillars; // of the deck that is being laid
+    bool owesPillars; // whether the deck that is being laid still needs its pillars
 
     public void Lay()
     {
@@ -45,7 +45,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
     }
 
-    /// <summary>What lies between its junctions.</summary>
+    /// <summary>The part of a link between its junctions.</summary>
     static (float From, float To) Open(Link link) =>
         (link.From.IsJunction ? link.CutAtStart : 0, link.Length - (link.To.IsJunction ? link.CutAtEnd : 0));
 
@@ -64,7 +64,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     float? FrontOfWall(Ribbon road, float s) => road.Link.Road.Bridge && HarbourBridge.Carries(road, s) ? HarbourBridge.Front
         : road.SpanAt(s) switch { Span.Bridge => streets.Walk(road.Link, s), Span.Tunnel => TunnelMesher.Front, _ => null };
 
-    /// <summary>A road that leads nowhere runs out over gravel into the turf, or whoever drives off its end never gets back on to it.</summary>
+    /// <summary>A dead end runs out over gravel into the turf, otherwise cars that drive off its end could not get back on to it.</summary>
     void LayEnd(Ribbon road, float s, int way)
     {
         const float length = 3.4f, drop = 0.52f, mostDrop = 1.5f; // metres; the land lies lower behind a quay
@@ -82,7 +82,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
     }
 
-    // From afar a road is one strip, raised a little, because the coarser land does not know it.
+    // From afar a road is one strip, raised a little, because the coarser land is not shaped to fit it.
     void LayPlain(Ribbon road, Piece piece, float raise)
     {
         if (road.SpanAt((piece.A.S + piece.B.S) / 2) == Span.Tunnel) return;
@@ -132,7 +132,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         if (span == Span.Bridge && !style.Bridge) LayDeck(road, piece, half + walk);
     }
 
-    /// <summary>Where roads meet on a bridge, the parapet of one would stand in the lane of the other.</summary>
+    /// <summary>Whether a place beside one road lies on another: where roads meet on a bridge, the parapet of one must not stand in the other's lane.</summary>
     bool IsOnRoad(Link own, Piece piece, float at)
     {
         const float room = 0.8f, sameDeck = 1.6f; // metres
@@ -294,8 +294,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     }
 
     /// <summary>
-    /// Near enough for a guard that turns away from the road at its one end, and leads to the wall at the other. A pavement ends at a narrower
-    /// bridge, and its guard reaches no further than it must: people live there.
+    /// Whether the wall of a bridge or tunnel is so near that a guard must lead to it, with its other end turned away from the road. On a pavement only if
+    /// the bridge is narrower, and over a shorter distance, because houses stand there.
     /// </summary>
     bool IsNearWall(Ribbon road, float s, float walk)
     {
@@ -333,7 +333,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return piece.A.Middle.Y - lowest >= (kind == RoadClass.Mountain ? RailDrop / 2 : RailDrop);
     }
 
-    /// <summary>Where a guard leads.</summary>
+    /// <summary>The place that a guard leads to.</summary>
     /// <param name="Front">metres behind the kerb</param>
     readonly record struct GuardGoal(Vector3 Kerb, Vector3 Aside, float Front);
 
@@ -348,8 +348,8 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
     public void LayGuard(RoadClass kind, Piece piece, int side, float half, float walk) => guards.Add(new(kind, piece, side, half, walk));
 
     /// <summary>
-    /// Each leads to the wall of a bridge or tunnel, or whoever slides along the one would run into the end of the other. Where nothing
-    /// goes on it turns away from the road, or whoever has two wheels on the verge would run into its own end.
+    /// Leads each guard to the wall of a bridge or tunnel, so that cars that slide along it do not hit the end of that wall. Where nothing continues it, a
+    /// guard turns away from the road, so that cars with two wheels on the verge do not hit its own end.
     /// </summary>
     public void LayGuards()
     {
@@ -364,7 +364,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
                 else goals.RemoveAt(met);
             }
         goals.RemoveAll(goal => wallEnds.Exists(wall => Vector3.Distance(wall.Kerb, goal.Kerb) < Flare)
-            || island.Junctions.Exists(junction => junction.Outline.Any(at => Vector2.Distance(at, V(goal.Kerb.X, goal.Kerb.Z)) < corner))); // one turns there
+            || island.Junctions.Exists(junction => junction.Outline.Any(at => Vector2.Distance(at, V(goal.Kerb.X, goal.Kerb.Z)) < corner))); // cars turn there
         goals.AddRange(wallEnds);
         // where a pavement begins, the guards before and behind meet on it
         var joints = guards.SelectMany(static guard => (Slice[])[guard.Piece.A, guard.Piece.B], static (guard, cut) => (guard.GoalAt(cut, 0).Kerb, guard.Away))
@@ -390,15 +390,17 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
     }
 
-    /// <summary>Whoever turns in from the next road cuts the corner, and would hit the end of a rail or wall that does not lead round it.</summary>
+    /// <summary>
+    /// Whether cars that turn in from the next road cut the corner here, and would hit the end of a rail or wall that does not lead round it.
+    /// </summary>
     bool IsAtOpenCorner(Link link, Slice cut, int side) => CornerNear(link, cut, side, within: 9) is var (junction, corner)
         && !HardlyTurns(junction.Mouths[corner], junction.Mouths[(corner + 1) % junction.Mouths.Length]) && !IsAboveCliff(junction, corner);
 
-    /// <summary>A guard that leads round a corner begins before it, or whoever cuts that corner falls down behind it.</summary>
+    /// <summary>Whether a guarded corner follows. Its guard begins before the corner, otherwise cars that cut it would fall down behind the guard.</summary>
     bool LeadsToGuardedCorner(Link link, Slice cut, int side) =>
         CornerNear(link, cut, side, within: 20) is var (junction, corner) && IsAboveCliff(junction, corner);
 
-    /// <summary>The corner to which a side of a road leads, so many metres or less before the junction.</summary>
+    /// <summary>The corner that a side of a road leads to, if the junction is within so many metres.</summary>
     (JunctionArea Junction, int Corner)? CornerNear(Link link, Slice cut, int side, float within)
     {
         bool atStart = cut.S < link.Length / 2;
@@ -410,7 +412,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         return (junction, isLeft ? here : (here + mouths.Length - 1) % mouths.Length);
     }
 
-    /// <summary>Nobody cuts the corner between these roads, so a rail may lead round it.</summary>
+    /// <summary>Whether the corner between two roads is so flat that no car cuts it, and a rail may lead round it.</summary>
     public static bool HardlyTurns(Mouth from, Mouth to) => Vector2.Dot(from.Outward, to.Outward) < -0.7f;
 
     /// <summary>A W-shaped rail on posts.</summary>
@@ -444,7 +446,9 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         }
     }
 
-    /// <summary>Nobody looks into a barrier where no other goes on, or drives through. Between two that meet, such an end would hold cars.</summary>
+    /// <summary>
+    /// Closes the ends of barriers that no other one continues, so that nobody looks or drives into them. Where two meet, such an end would catch cars.
+    /// </summary>
     public void CloseBarriers()
     {
         foreach (var ((piece, side, at, foot, top, post), cut) in openEnds)
@@ -461,7 +465,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         piece.Chunk.Trim(() => piece.Mesh.Beam(cut.At(at, top), cut.At(at, top + cap), 0.38f, Surface.Kerb));
     }
 
-    /// <summary>At both ends of a piece, so that no rail ends in the air; the next piece finds its first one there.</summary>
+    /// <summary>Posts at both ends of a piece, so that no rail ends in the air. The next piece does not repeat the one they share.</summary>
     void StandPosts(Piece piece, float at, float low, float high, float thickness, uint tint)
     {
         ref var last = ref lastPosts[at < 0 ? 0 : 1];
@@ -486,7 +490,7 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
 
     const float BetweenPillars = 28; // metres
 
-    /// <summary>Masons have built the bridges of the country, engineers those of the fast roads.</summary>
+    /// <summary>Whether the bridges of such roads are of stone; those of fast roads are of concrete and steel.</summary>
     static bool IsStone(RoadClass kind) => kind is not (RoadClass.Motorway or RoadClass.Ramp or RoadClass.Boulevard or RoadClass.Dock or RoadClass.Circuit);
 
     /// <summary>A wall with a coping and a post every few metres; below it the bridge grows thicker towards its pillars, like an arch.</summary>

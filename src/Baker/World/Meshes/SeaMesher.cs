@@ -7,7 +7,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Meshes;
 
-/// <summary>Water only where there is some. Its tint tells the shader how deep it is, 1 for 25 m.</summary>
+/// <summary>The sea, only where there is water. Its tint tells the shader how deep it is, 1 for 25 m.</summary>
 public sealed class SeaMesher(HeightField land)
 {
     const float Deepest = 25; // metres
@@ -47,7 +47,7 @@ public sealed class SeaMesher(HeightField land)
         return Mix(Deepest, -land.At(p), SmoothStep(0, 200, rim));
     }
 
-    /// <summary>The open sea around the map, out to the horizon. It counts from the map's south-west corner.</summary>
+    /// <summary>The open sea around the map, out to the horizon, relative to the map's south-west corner.</summary>
     public static MeshBuilder OpenSea()
     {
         const float far = 15_000;

@@ -11,14 +11,14 @@ namespace Kestrava.Baker.World.Meshes;
 /// <summary>Water in the beds of the streams. Under a road it runs through a pipe.</summary>
 public sealed class StreamMesher(Island island, Chunks chunks)
 {
-    const float ShownDepth = 6;    // metres, for the colour; in truth one can wade
+    const float ShownDepth = 6;    // metres, for the colour; the real water is shallow
 
     public void Fill()
     {
         uint tint = Tint.Of(ShownDepth / 25, 0, 0);
         foreach (var (points, widths, heights) in island.Rivers.Beds)
         {
-            if (Contains(Plan.LevelGround[1].Corners, points[0])) continue; // what rains on the docks runs off below their concrete
+            if (Contains(Plan.LevelGround[1].Corners, points[0])) continue; // rain runs off below the concrete of the docks
             for (int i = 0; i + 1 < points.Length; i++)
             {
                 if (heights[i] < 0.1f || IsBuried(points[i]) && IsBuried((points[i] + points[i + 1]) / 2) && IsBuried(points[i + 1])) continue;

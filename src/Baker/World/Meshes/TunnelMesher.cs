@@ -49,7 +49,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         }
     }
 
-    /// <summary>Exhaust settles on a lining as it likes: no two of its fields are equally clean.</summary>
+    /// <summary>Varies the dirt on the lining from stone to stone.</summary>
     static float Grime(int ring, int stone) => 1 - 0.22f * MathF.Abs(MathF.Sin(ring * 12.9898f + stone * 78.233f) * 437.58f % 1);
 
     /// <summary>A stretch of the ceiling. It shades as if it were round, and soot passes from one stone to the next.</summary>
@@ -117,7 +117,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
     static Matrix4x4 Turned(Vector3 towards, Vector3 at) => Matrix4x4.CreateRotationY(MathF.Atan2(towards.X, towards.Z))
         * Matrix4x4.CreateTranslation(at);
 
-    /// <param name="way">the direction along the link in which one leaves the tunnel</param>
+    /// <param name="way">the direction along the link that leads out of the tunnel</param>
     void BuildPortal(Ribbon road, float s, int way, float radius)
     {
         var cut = road[s];
@@ -163,7 +163,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
         CloseHole(road, cut, way, mesh, At);
     }
 
-    /// <summary>Where the land falls before the mouth one would look under the road and its walks, and out of the world.</summary>
+    /// <summary>Closes the gap under the road and its walks where the land falls away in front of the mouth.</summary>
     static void LaySill(Ribbon road, Slice cut, int way, float radius, MeshBuilder mesh, uint tint)
     {
         const float wide = 15, foot = -8, asphalt = -0.04f, walk = 0.13f, behind = 0.02f; // metres
@@ -177,7 +177,7 @@ public sealed class TunnelMesher(Island island, LandMesher land, Chunks chunks, 
             mesh.Quad(At(to, high), At(from, high), At(from, low), At(to, low), Surface.Stone, tint);
     }
 
-    /// <summary>The hole in the land reaches out before the portal: whoever left the road there would fall through it.</summary>
+    /// <summary>Closes the hole in the land where it reaches out in front of the portal: cars that leave the road there would fall through.</summary>
     void CloseHole(Ribbon road, Slice cut, int way, MeshBuilder mesh, Func<Vector2, float, Vector3> at)
     {
         const float wide = 14, far = 13, verge = 2.8f, under = 0.15f; // metres

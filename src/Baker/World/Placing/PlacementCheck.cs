@@ -6,7 +6,7 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Placing;
 
-/// <summary>Asks of everything that was placed what the game will ask of it.</summary>
+/// <summary>Checks that everything that was placed fits what the game does with it.</summary>
 public static class PlacementCheck
 {
     public static List<string> Faults(Island island, NavNetwork net, Placements placements)

@@ -17,7 +17,7 @@ public sealed record Tour(string Name, Vector3[] Line, float Length, float Refer
 
 public record Prop(string Kind, Pose Pose);
 
-/// <summary>Tells those who come to the end or to the start of a link where the roads ahead lead.</summary>
+/// <summary>A signpost at the end or at the start of a link, for drivers who come to the junction there.</summary>
 public sealed record DirectionSign(Link Link, bool ToEnd, Pose Pose) : Prop("direction sign", Pose);
 
 /// <summary>Finds a place on the finished island for everything that the game needs there.</summary>
@@ -66,13 +66,13 @@ public sealed class Placements
                 Nitro.Add(Stand(lot.Centre + lot.Along * (lot.Place.Length / 2 - 5), toRoad) with { Height = height });
             if (lot.Place.Serves && lot.Place.Kind != PlaceKind.Garage) continue;
             if (lot.Place.HasView && look != toRoad) KeepFree(lot, look);
-            // Travellers by menu arrive on one half of the car park, new players on the other.
+            // Players who travel by menu arrive on one half of the car park, new players on the other.
             Spawns.Add((lot.Place, Stand(lot.Centre + look * 2 + lot.Along * CarParks.Arrivals(lot), look)));
             if (lot.Place.Teleport) Teleports.Add((lot.Place, Stand(lot.Centre + look * 2 - lot.Along * CarParks.Arrivals(lot), look)));
         }
     }
 
-    /// <summary>No tree grows up before the eyes of those who came for the view.</summary>
+    /// <summary>Keeps trees out of the view from a viewpoint.</summary>
     void KeepFree(Lot lot, Vector2 look)
     {
         const float far = 70, tree = 10, pace = 5; // metres
@@ -110,7 +110,7 @@ public sealed class Placements
         return height;
     }
 
-    // From the first stop to the last, without the rest of their roads.
+    // The part of the path between the first and the last stop.
     Vector3[] Cut(List<int> path, TourPlan plan)
     {
         var line = search.Line(path);
@@ -134,7 +134,7 @@ public sealed class Placements
         return area < 0.05f ? 9999 : Vector2.Distance(a, b) * Vector2.Distance(b, c) * Vector2.Distance(a, c) / (2 * area);
     }
 
-    // Seconds that a good driver needs: as fast as the bends allow, with honest brakes and engine.
+    // Seconds that a good driver needs: as fast as the bends allow, with realistic brakes and engine.
     static float Drive(Vector2[] line, float length)
     {
         const float step = 6, grip = 9.5f, engine = 4.2f, brakes = 8.5f, top = 68;
@@ -148,7 +148,7 @@ public sealed class Placements
         return speeds.Sum(v => step / v);
     }
 
-    /// <summary>On the first straight.</summary>
+    /// <summary>The start, on the first straight.</summary>
     Pose Start(Vector2[] line)
     {
         float s = 38f;
@@ -156,7 +156,7 @@ public sealed class Placements
         return Facing(line, s);
     }
 
-    /// <summary>New players arrive on the road by the sea, one behind the other, with a straight before them.</summary>
+    /// <summary>New players arrive on the road by the sea, one behind the other, with a straight ahead of them.</summary>
     void PlaceFirstArrivals()
     {
         const float straight = 300, aside = 2; // metres
@@ -195,7 +195,7 @@ public sealed class Placements
             if (chosen.Count == 12) break;
             if (IsApart(spot)) chosen.Add(spot);
         }
-        for (int i = 0; i < chosen.Count; i++) // on a bridge the sign would hang in the air; the others keep their numbers, and players their stars there
+        for (int i = 0; i < chosen.Count; i++) // moves signs off bridges; the other traps keep their numbers, and players their stars there
             if (!IsOnGround(chosen[i])) chosen[i] = candidates.First(spot => IsOnGround(spot) && IsApart(spot));
         foreach (var (link, wish) in chosen)
         {
@@ -209,7 +209,7 @@ public sealed class Placements
         static bool IsOnGround((Link Link, float S) spot) => spot.Link.Spans[(int)(spot.S / spot.Link.Spacing)] == Span.Ground;
     }
 
-    /// <summary>A ramp needs free ground, nearly level, to run up and to land: at 200 km/h one flies 160 m, then has to brake.</summary>
+    /// <summary>A ramp needs free ground, nearly level, for run-up and landing: at 200 km/h a car flies 160 m, then has to brake.</summary>
     void PlaceRamps()
     {
         const int runUp = 60, landing = 230, pace = 5; // metres
@@ -296,7 +296,7 @@ public sealed class Placements
                     else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0)
                         Add("street lamp", verge, Right(along) * -side);
                     else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain)
-                        Add("marker post", point + Right(along) * side * (link.Road.HalfWidth + 0.55f), along); // before a wall or rail
+                        Add("marker post", point + Right(along) * side * (link.Road.HalfWidth + 0.55f), along); // in front of a wall or rail
                     if (town && metre % 11 == 5)
                         Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard",
                             < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);
@@ -316,7 +316,7 @@ public sealed class Placements
         }
     }
 
-    /// <summary>Before a junction, as near to the usual place as the ground lies level with the road and nothing hides the text.</summary>
+    /// <summary>Puts up a signpost before a junction, as near to the usual place as the ground is level with the road and nothing hides the text.</summary>
     void PutUpSign(Link link, bool toEnd)
     {
         const float usual = 55, nearest = 22, farthest = 200, pace = 3, level = 2, aside = 2.1f; // metres
@@ -342,7 +342,7 @@ public sealed class Placements
         }
     }
 
-    /// <summary>Behind a lamp, or behind the board of a speed trap, those who come could not read it.</summary>
+    /// <summary>Whether a lamp or the board of a speed trap would hide the sign from approaching drivers.</summary>
     bool IsHidden(Vector2 sign, Vector2 facing)
     {
         bool IsBehind(Pose thing, float reach, float beside) // metres

@@ -6,8 +6,8 @@ namespace Kestrava.Baker.World.Planning;
 public readonly record struct Hill(float X, float Z, float Radius, float Height);
 
 /// <summary>
-/// What people decide about the island: its size, its shape, its roads and its places. Everything else is worked out.
-/// Plan coordinates are metres from the south-west corner of the map rectangle; world coordinates add <see cref="Origin"/>.
+/// The part of the island that is designed by hand: its size, its shape, its roads and its places. Everything else is computed. Plan coordinates are metres
+/// from the south-west corner of the map rectangle; world coordinates add <see cref="Origin"/>.
 /// </summary>
 public static partial class Plan
 {
@@ -49,7 +49,7 @@ public static partial class Plan
         ([V(1400, 330), V(2300, 290), V(2300, 640), V(2240, 800), V(1700, 800), V(1400, 640)], 3.4f),        // docks
     ];
 
-    /// <summary>Concrete in and before the hangars of the airfield.</summary>
+    /// <summary>Concrete in and in front of the hangars of the airfield.</summary>
     public static readonly Vector2[] Apron = Box(V(3978, 1939), Heading(81.2f), 108, 60);
 
     /// <summary>Water with straight walls, cut into the quays.</summary>

@@ -7,12 +7,12 @@ public enum PlaceKind
 {
     Town, Village, Hamlet, Quarter, Mountain, Water, Road, // names on the map
     View, Beach, Light, Harbour, Airfield, Circuit, Quarry, Stadium, Square, // things to see
-    Garage, Showroom, Fuel, Wash, Oil, Repair, Customise, Upgrade, Suspension, // places that serve
+    Garage, Showroom, Fuel, Wash, Oil, Repair, Customise, Upgrade, Suspension, // services
 }
 
 /// <param name="Length">metres of the car park along the road; 0 for none</param>
 /// <param name="Teleport">players can travel here from the menu</param>
-/// <param name="Yard">metres of level ground behind the car park, along the road and away from it, for what gave the place its name</param>
+/// <param name="Yard">metres of level ground behind the car park, along the road and away from it, for the sight that gave the place its name</param>
 public sealed record Place(string Name, PlaceKind Kind, float X, float Z, float Length = 0, float Width = 0, bool Teleport = false,
     Vector2 Yard = default)
 {
@@ -122,7 +122,7 @@ public static partial class Plan
         [V(1180, 560), V(1380, 560), V(1360, 1000), V(1560, 1020), V(1520, 1600), V(1120, 1560), V(1300, 1100)],
     ];
 
-    /// <summary>Where Vine Road has its name from.</summary>
+    /// <summary>The vineyards that gave Vine Road its name.</summary>
     public static Vector2[] WineCountry => Fields[1];
 
     static Vector2[] Ring(float x, float z, float radius) => [.. Enumerable.Range(0, 10).Select(i => V(x, z) + Heading(i * 36) * radius)];

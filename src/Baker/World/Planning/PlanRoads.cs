@@ -147,7 +147,7 @@ public static partial class Plan
     static void DrawTown()
     {
         var ring = new (float, float, float)[12];
-        for (int i = 0; i < ring.Length; i++) // against the clock, as one drives on the right
+        for (int i = 0; i < ring.Length; i++) // counter-clockwise, because traffic keeps right
         {
             var p = TownCentre + Heading(-30 * i) * 36;
             ring[i] = (p.X, p.Y, 40);
@@ -233,7 +233,7 @@ public static partial class Plan
         var vias = new List<(float, float, float)>();
         for (int i = 0; i + 1 < stops.Length; i++)
         {
-            if (Vector2.Distance(stops[i], stops[i + 1]) < 90) // straight on to the road that waits there
+            if (Vector2.Distance(stops[i], stops[i + 1]) < 90) // straight on to the road that it joins
             {
                 vias[^1] = (stops[i].X, stops[i].Y, 40);
                 vias.Add((stops[i + 1].X, stops[i + 1].Y, 0));

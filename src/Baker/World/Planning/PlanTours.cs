@@ -32,7 +32,7 @@ public static partial class Plan
             V(400, 1900), V(750, 830), V(2600, 440), V(3600, 440)),
     ];
 
-    /// <summary>Where people should find something to jump over; the generator looks for the run-up.</summary>
+    /// <summary>Where the plan wants jumps; the generator finds room for the run-up.</summary>
     public static readonly Vector2[] Jumps =
     [
         V(3300, 3100), V(2760, 2330), V(3950, 2130), V(4350, 2200), V(1860, 380), V(4100, 1200), V(3120, 380), V(4250, 520), V(2980, 2520),

@@ -2,7 +2,7 @@ namespace Kestrava.Baker.World.Planning;
 
 public enum RoadClass { Motorway, Ramp, Main, Boulevard, Country, Mountain, Street, Dock, Track, Circuit, DragStrip, Roundabout }
 
-/// <summary>What a class of road looks like and how fast one drives there.</summary>
+/// <summary>How a class of road looks, and how fast it is.</summary>
 /// <param name="Lanes">in each direction, or in the only one</param>
 /// <param name="LaneWidth">metres</param>
 /// <param name="Shoulder">metres of asphalt beside the outer lanes</param>

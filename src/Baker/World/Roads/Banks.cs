@@ -3,12 +3,12 @@ using static Kestrava.Baker.World.Geometry;
 
 namespace Kestrava.Baker.World.Roads;
 
-/// <summary>Bends lean inwards, more where one drives fast; before junctions and where roads end they are level.</summary>
+/// <summary>Leans bends inwards, more on fast roads. Before junctions and where roads end they are level.</summary>
 public static class Banks
 {
     const float Steepest = 0.055f;  // metres for each metre across
     const float LevelEnds = 30;     // metres
-    const float Share = 0.35f;      // of the lean at which nobody would slide
+    const float Share = 0.35f;      // share of the lean at which a car would need no grip in the bend
 
     public static void Lean(RoadNetwork network)
     {
@@ -18,7 +18,7 @@ public static class Banks
                 || link.Road.Class is RoadClass.Dock or RoadClass.DragStrip or RoadClass.Ramp) continue;
             for (int i = 0; i < link.Points.Length; i++) link.Leans[i] = LeanOf(link, i);
             Soften(link.Leans);
-            for (int i = 0; i < link.Points.Length; i++) // last, or a slit opens where the level junction begins
+            for (int i = 0; i < link.Points.Length; i++) // last, otherwise a gap opens where the level junction begins
             {
                 float s = i * link.Spacing;
                 link.Leans[i] *= SmoothStep(link.Spacing, LevelEnds, s - link.CutAtStart)

@@ -15,14 +15,14 @@ public static class Earthworks
     const float TunnelBelow = 24;      // metres under the ground from which a tunnel is cheaper than a cutting
     const float TunnelMouth = 9;
     const int ShortestTunnel = 15;     // points; less stays a cutting
-    const float LotEdge = 1.5f;        // metres before a car park that lie no higher than it; the road's own ground begins beyond
+    const float LotEdge = 1.5f;        // metres around a car park that lie no higher than it; the road's own ground begins beyond
     const float Approach = 45;         // metres from a junction to a tunnel: nearer, its roads and car parks have taken the hill away
 
     public static void ChooseSpans(RoadNetwork network, HeightField land)
     {
         foreach (var link in network.Links)
         {
-            float bridgeAbove = link.Road.Class == RoadClass.Mountain ? 2 * BridgeAbove : BridgeAbove; // walls hold mountain roads
+            float bridgeAbove = link.Road.Class == RoadClass.Mountain ? 2 * BridgeAbove : BridgeAbove; // retaining walls carry mountain roads
             for (int i = 0; i < link.Points.Length; i++)
             {
                 float ground = land.At(link.Points[i]);
@@ -51,7 +51,7 @@ public static class Earthworks
             if (node.IsJunction) OpenMouth(node);
     }
 
-    /// <summary>A tunnel that meets roads in the open ends before their junction, or its walls would stand across them.</summary>
+    /// <summary>Ends a tunnel before its junction with roads in the open, otherwise its walls would stand across them.</summary>
     static void OpenMouth(Node node)
     {
         var tunnels = node.Arms.Where(arm => arm.Link.Spans[arm.AtStart ? 0 : ^1] == Span.Tunnel).ToArray();
@@ -81,7 +81,7 @@ public static class Earthworks
                 }
     }
 
-    /// <summary>Car parks lie level beside their road, and so does what belongs to them.</summary>
+    /// <summary>Levels car parks and their yards to the height of their road.</summary>
     public static void LevelLots(IEnumerable<Lot> lots, HeightField land, bool[] underRoad)
     {
         foreach (var (lot, corners) in lots.SelectMany(lot => lot.Grounds.Select(corners => (lot, corners))))
@@ -119,7 +119,7 @@ public static class Earthworks
         }
     }
 
-    /// <summary>A wide junction reaches beyond the ground that its roads have levelled.</summary>
+    /// <summary>Lowers the land under wide junctions, which reach beyond the ground that their roads have levelled.</summary>
     public static void Uncover(IEnumerable<JunctionArea> junctions, HeightField land)
     {
         foreach (var junction in junctions)
@@ -172,9 +172,9 @@ public static class Earthworks
                             float height = Mix(link.Heights[i], link.Heights[i + 1], t);
                             float away = Math.Max(0, distance - half);
                             int cell = row * land.Columns + column;
-                            float slope = steep * away * away / (away + 6); // begins gently, or the coarse grid saws it into teeth
+                            float slope = steep * away * away / (away + 6); // begins gently; on the coarse grid a sharp edge would look jagged
                             used[cell] |= distance < half;
-                            if (bridge) // the land only keeps out of its way
+                            if (bridge) // the land only has to stay below it
                             {
                                 highest[cell] = Math.Min(highest[cell], height - 2 * Sink + slope);
                                 if (distance < half) deck[cell] = Math.Min(deck[cell], height - 2 * Sink);

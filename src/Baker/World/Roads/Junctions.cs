@@ -26,9 +26,7 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     const float LongestCut = 75; // metres; motorway ramps part slowly
     const int KerbPoints = 11;   // of the outline between two roads; before them comes one corner of the road itself
 
-    /// <summary>
-    /// A point that sees the whole outline. Where one road only turns into another, the corner itself may lie on the verge.
-    /// </summary>
+    /// <summary>A point from which the whole outline is visible. Where one road only turns into another, the corner itself may lie on the verge.</summary>
     public Vector2 Heart => Mouths.Length != 2 ? Node.Position : Outline.Aggregate(Vector2.Zero, (sum, p) => sum + p) / Outline.Length;
 
     /// <summary>The rounded kerb from one mouth to the next.</summary>
@@ -84,13 +82,13 @@ public sealed record JunctionArea(Node Node, Mouth[] Mouths, Vector2[] Outline)
     {
         var mouths = node.Arms.Select(arm =>
         {
-            // cut exactly as the road's own mesh begins, or a crack opens between the two
+            // cut exactly as the road's own mesh begins, otherwise a crack opens between the two
             var road = new Ribbon(arm.Link);
             float cut = arm.AtStart ? arm.Link.CutAtStart : arm.Link.CutAtEnd;
             Slice At(float s) => road[arm.AtStart ? s : arm.Link.Length - s];
             var along = V(At(cut).Along.X, At(cut).Along.Z);
             return new Mouth(arm.Link, arm.AtStart, At(cut).OnPlan, arm.AtStart ? along : -along, At(cut).Middle.Y);
-        }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // against the clock
+        }).OrderBy(m => MathF.Atan2(m.Centre.Y - node.Position.Y, m.Centre.X - node.Position.X)).ToArray(); // counter-clockwise
 
         var outline = new List<Vector2>();
         for (int i = 0; i < mouths.Length; i++)

@@ -144,7 +144,7 @@ public sealed class Profile
 
     void Relax(int round)
     {
-        // At first the ground draws the road, then only the rules of the road count.
+        // At first the ground pulls the road towards it, later only the rules of the road count.
         float strength = Math.Max(0, 1 - 1.4f * round / Rounds);
         for (int i = 0; i < heights.Count; i++)
         {

@@ -15,7 +15,7 @@ public readonly record struct Slice(Vector3 Middle, Vector3 Right, float S, floa
 {
     public Vector3 Along => Vector3.Normalize(new(-Right.Z, 0, Right.X));
 
-    /// <summary>Where the asphalt faces: on a slope, headlights would not reach far over one that faces straight up.</summary>
+    /// <summary>The normal of the asphalt. It follows the slope, otherwise headlights would not reach far on a climbing road.</summary>
     public Vector3 Up => Vector3.Normalize(Vector3.Cross(Along + Vector3.UnitY * Climb, Right));
     public Vector2 OnPlan => new(Middle.X, Middle.Z);
 
@@ -47,7 +47,7 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
         Mesh.Triangle(first, first + 3, first + 2);
     }
 
-    /// <summary>Land beside the road: of which each edge has its share of gravel.</summary>
+    /// <summary>Land beside the road, with a share of gravel at each edge.</summary>
     public void Bank(int side, Surface surface, uint tint, Vector2 inner, float innerGravel, Vector2 outer, float outerGravel)
     {
         if (side < 0) (inner, innerGravel, outer, outerGravel) = (outer with { X = -outer.X }, outerGravel, inner with { X = -inner.X }, innerGravel);
@@ -88,7 +88,7 @@ public readonly record struct Piece(Slice A, Slice B, Chunk Chunk, Detail Detail
     public void StopEnd(Slice cut, int side, float at, float foot, float top)
     {
         float left = side > 0 ? at : -at - StopWidth, right = left + StopWidth;
-        if (cut == A) (left, right) = (right, left); // it looks back
+        if (cut == A) (left, right) = (right, left); // this end faces backwards
         Chunk.Solid.Quad(cut.At(left, foot), cut.At(right, foot), cut.At(right, top), cut.At(left, top), Surface.Kerb);
     }
 }
@@ -111,9 +111,7 @@ public sealed class Ribbon(Link link)
         }
     }
 
-    /// <summary>
-    /// A curve through the points: they lie 4 m apart, and one sees and feels the corners of a hairpin made of straight pieces.
-    /// </summary>
+    /// <summary>A curve through the points. They lie 4 m apart, so the corners of a hairpin made of straight pieces would be noticeable.</summary>
     Vector2 Point(float s)
     {
         float at = Math.Clamp(s / link.Spacing, 0, link.Points.Length - 1.001f);

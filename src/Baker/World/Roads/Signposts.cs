@@ -9,13 +9,13 @@ namespace Kestrava.Baker.World.Roads;
 /// <param name="Turn">of the arrow, in eighths of a circle to the right</param>
 public readonly record struct Direction(int Place, int Turn, int Kilometres);
 
-/// <summary>Knows which places lie behind a junction, and by which of its roads one gets there.</summary>
+/// <summary>Finds the places behind a junction, and the roads that lead to them.</summary>
 public sealed class Signposts
 {
     public const int Lines = 3;
-    const float InSight = 400; // metres before a place one needs no more posts
-    const float Detour = 600;  // metres that one rather drives than turn off where no post says so
-    const float CityReach = 3; // a town is named before villages until it is so many times as far
+    const float InSight = 400; // metres from a place within which no more signposts are needed
+    const float Detour = 600;  // metres of detour that are better than a turn without a signpost
+    const float CityReach = 3; // towns are listed before villages unless they are so many times as far
 
     static readonly Place[] places = [.. Plan.Places.Where(static place => place.Kind <= PlaceKind.Quarter
         || place.Teleport && place.Kind is not (PlaceKind.Square or PlaceKind.Harbour))];
@@ -25,17 +25,17 @@ public sealed class Signposts
     readonly Dictionary<Node, Way>[] ways;
     readonly Dictionary<(Link, bool ToEnd), List<Line>> boards = [];
 
-    /// <param name="By">the road by which one leaves</param>
-    /// <param name="IsSigned">one finds the place: each later turn has a post</param>
-    /// <param name="Arrives">before the end of that road</param>
+    /// <param name="By">the road that leads there</param>
+    /// <param name="IsSigned">whether each later turn has a signpost</param>
+    /// <param name="Arrives">whether the place lies before the end of that road</param>
     readonly record struct Way(Link By, float Metres, bool IsSigned, bool Arrives = false);
 
     readonly record struct Line(Link By, Direction Direction, float Rank);
 
-    /// <summary>What can be written on them.</summary>
+    /// <summary>All names that signposts can show.</summary>
     public static IEnumerable<string> Names => places.Select(static place => place.Name);
 
-    /// <param name="posts">the ends of links that have one</param>
+    /// <param name="posts">the ends of links that have a signpost</param>
     public Signposts(RoadNetwork roads, IEnumerable<(Link, bool ToEnd)> posts)
     {
         HashSet<(Link, bool ToEnd)> signed = [.. posts];
@@ -43,7 +43,7 @@ public sealed class Signposts
         Write([.. signed.OrderBy(static post => post.Item1.Points[0].X).ThenBy(static post => post.ToEnd)]);
     }
 
-    /// <summary>From each junction to a place.</summary>
+    /// <summary>The way from each junction to a place.</summary>
     static Dictionary<Node, Way> FindWays(RoadNetwork roads, HashSet<(Link, bool ToEnd)> signed, Vector2 place)
     {
         var (_, link, s) = roads.Links.Where(static link => !link.Road.Bridge && !noEntrance.Contains(link.Road.Class)).Select(link =>
@@ -58,7 +58,7 @@ public sealed class Signposts
         if (link.Road.Backward > 0) next.Enqueue((link.To, new(link, link.Length - s, true, Arrives: true)), link.Length - s);
         while (next.TryDequeue(out var at, out float effort))
             if (found.TryAdd(at.Node, at.Way))
-                foreach (var (arm, atStart) in at.Node.Arms) // one drives towards the place, so the search runs against the traffic
+                foreach (var (arm, atStart) in at.Node.Arms) // the search begins at the place, so it runs against the traffic
                     if ((atStart ? arm.Road.Backward : arm.Road.Forward) > 0)
                     {
                         bool isClear = at.Way.Metres < InSight || signed.Contains((arm, !atStart)) || IsStraightOn(at.Node, arm, !atStart, at.Way.By);
@@ -68,7 +68,7 @@ public sealed class Signposts
         return found;
     }
 
-    /// <summary>For who comes to the end or to the start of a link.</summary>
+    /// <summary>The lines of the signpost for drivers who come to the end or to the start of a link.</summary>
     public Direction[] At(Link from, bool toEnd)
     {
         if (!boards.ContainsKey((from, toEnd))) Write([(from, toEnd)]);
@@ -76,7 +76,7 @@ public sealed class Signposts
             .Select(static line => line.Direction)];
     }
 
-    /// <summary>The post that one meets next if one follows this one to a place; none before it.</summary>
+    /// <summary>The next signpost on the way to a place; null if the place comes before it.</summary>
     public (Link From, bool ToEnd)? Next(Link from, bool toEnd, int place)
     {
         var node = toEnd ? from.To : from.From;
@@ -90,8 +90,8 @@ public sealed class Signposts
     }
 
     /// <summary>
-    /// A place is written on a board only if it stands on the next one too: whoever follows it finds it at each junction until he is there. So the nearest
-    /// are written first, and each road ahead keeps a line until it has one.
+    /// A signpost shows a place only if the next one on the way shows it too, so that drivers find it at each junction until they are there. So the nearest
+    /// places are written first, and each road ahead keeps a line free until it has one.
     /// </summary>
     void Write((Link From, bool ToEnd)[] posts)
     {
@@ -114,7 +114,7 @@ public sealed class Signposts
         return true;
     }
 
-    /// <summary>All places to which one finds from here.</summary>
+    /// <summary>All places that are signposted from here.</summary>
     IEnumerable<Line> Ahead(Link from, bool toEnd)
     {
         var node = toEnd ? from.To : from.From;
@@ -133,11 +133,11 @@ public sealed class Signposts
 
     static Vector2 Coming(Link from, bool toEnd) => toEnd ? from.Points[^1] - from.Points[^4] : from.Points[0] - from.Points[3];
 
-    /// <summary>A motorway's end is no place to turn round.</summary>
+    /// <summary>Whether a link is the other carriageway of the same motorway, at whose end drivers should not turn round.</summary>
     static bool IsOtherCarriageway(Link from, Link by) =>
         from.Road.Class is RoadClass.Motorway && by.Road.Class is RoadClass.Motorway && from.Road != by.Road;
 
-    /// <summary>What leaves the present road at a small angle, such as an exit, has an arrow to its side.</summary>
+    /// <summary>Roads that leave the current one at a small angle, such as exits, get an arrow to their side.</summary>
     static int TurnTo(Node node, Link from, Link by, Vector2 coming)
     {
         const int near = 6, far = 20; // points: beyond the bend of a ramp, and where an exit has left its motorway
@@ -148,10 +148,10 @@ public sealed class Signposts
             : MathF.Sign(AngleTo(node, by, coming, far) - AngleTo(node, on, coming, far));
     }
 
-    /// <summary>Of a circle; the arrow of a hairpin still tells its side.</summary>
+    /// <summary>An angle in eighths of a circle, limited so that the arrow of a hairpin still shows its side.</summary>
     static int Eighths(float angle) => Math.Clamp((int)MathF.Round(angle / (MathF.PI / 4)), -3, 3);
 
-    /// <summary>In radians to the right, so many points after the junction.</summary>
+    /// <summary>The angle in radians to the right, measured so many points after the junction.</summary>
     static float AngleTo(Node node, Link link, Vector2 coming, int ahead)
     {
         var points = link.Points;

@@ -7,7 +7,7 @@ namespace Kestrava.Baker.World.Roads;
 
 /// <summary>Where a point lies on the nearest road.</summary>
 /// <param name="Side">metres to the right of the middle, in the link's own direction</param>
-/// <param name="Height">of the road's surface, were it as wide as that</param>
+/// <param name="Height">of the road's surface, extended sideways to the point</param>
 /// <param name="Walk">metres of pavement on either side</param>
 public readonly record struct OnRoad(Link Link, float S, float Side, Vector2 Along, float Height, Span Span, float Walk)
 {
@@ -16,7 +16,7 @@ public readonly record struct OnRoad(Link Link, float S, float Side, Vector2 Alo
     public bool OnAsphalt => MathF.Abs(Side) < Link.Road.HalfWidth;
 }
 
-/// <summary>Answers quickly which road lies at a point, and how high one stands there: on asphalt, on a pavement or on the land.</summary>
+/// <summary>Finds quickly which road lies at a point, and how high the surface is there: asphalt, pavement or land.</summary>
 public sealed class Streets
 {
     public const float Kerb = 0.13f;
@@ -38,11 +38,11 @@ public sealed class Streets
         }
         foreach (var lot in island.Ground.Lots) PaveBeside(lot);
         foreach (float[] walk in walks.Values)
-            for (int i = 1; i + 1 < walk.Length; i++) // none stops for a few metres
+            for (int i = 1; i + 1 < walk.Length; i++) // closes gaps of a few metres
                 if (walk[i] == 0) walk[i] = MathF.Min(walk[i - 1], walk[i + 1]);
     }
 
-    /// <summary>No pavement ends in the drive of a car park or a few metres before it.</summary>
+    /// <summary>Extends pavements past the drive of a car park, so that none ends in it or a few metres before it.</summary>
     void PaveBeside(Lot lot)
     {
         int from = PointAt(lot.Link, lot.S - DriveWalk), to = PointAt(lot.Link, lot.S + DriveWalk);
@@ -50,7 +50,7 @@ public sealed class Streets
         walks[lot.Link].AsSpan(from, beside.Length).Fill(beside.Max());
     }
 
-    // A class knows the pavement of a street, but a country road gets one where houses stand along it.
+    // Streets have the pavement of their class; a country road gets one where houses stand along it.
     float WalkAt(Link link, int i, Vector2 p)
     {
         if (link.Road.Style.Pavement > 0) return link.Road.Style.Pavement;
@@ -96,7 +96,7 @@ public sealed class Streets
         return best;
     }
 
-    /// <summary>The height of whatever one would stand on.</summary>
+    /// <summary>The height of the surface at a point: road, pavement or land.</summary>
     public float Top(Vector2 p)
     {
         if (At(p) is not { Span: not Span.Tunnel } road || road.Beyond > 1.2f) return island.Land.At(p);
