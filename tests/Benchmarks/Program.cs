@@ -56,7 +56,7 @@ foreach (string name in args.Length > 0 ? args : [.. all.Keys])
         return 2;
     }
     Console.WriteLine($"\n{name}");
-    SynchronizationContext.SetSynchronizationContext(null); // the game of the one before no longer runs what waits for its main thread
+    SynchronizationContext.SetSynchronizationContext(null); // so that the last game no longer runs what waits for its main thread
     run();
 }
 return 0;

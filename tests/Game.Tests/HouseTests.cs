@@ -9,8 +9,8 @@ using Kestrava.Engine.Content;
 namespace Kestrava.Game.Tests;
 
 /// <summary>
-/// The game's folders stand in storeys. Whoever needs something from above raises an event, or moves a small type down; the few arrows that
-/// still point up stand here with their reason.
+/// The game's folders are layered in storeys, and none uses what stands above it. Code that needs something from above raises an event, or a small type
+/// moves down; the few exceptions are listed here with their reason.
 /// </summary>
 public sealed class HouseTests
 {
@@ -21,10 +21,10 @@ public sealed class HouseTests
         ["World", "Navigation", "Driving", "CarLooks", "Liveries", "Vehicles", "Characters", "Cameras", "Sounds"],
         ["Sessions", "Social", "Events", "Roadside", "Garage", "Workshop", "Hud", "Menus"],
         ["Scenes", ""],
-        ["Spare"], // whoever needs one of these takes it to its subject
+        ["Spare"], // to use one of these, move it to the folder of its subject
     ];
 
-    /// <summary>What may know the storeys above it, and why.</summary>
+    /// <summary>Types that may use the storeys above them, and why.</summary>
     static readonly Dictionary<string, string> seesUp = new()
     {
         ["Foundation.References"] = "names what there is once in the game, wherever it stands",
@@ -43,7 +43,7 @@ public sealed class HouseTests
         ["Driving.Condition.FuelSystem"] = "has the dry car towed to a station",
     };
 
-    /// <summary>What everybody may speak to.</summary>
+    /// <summary>Types that every storey may use.</summary>
     static readonly Dictionary<string, string> seenByAll = new()
     {
         ["Hud.CanvasElementsManager"] = "knows which panel is open",
@@ -62,7 +62,7 @@ public sealed class HouseTests
         var up = Arrows(typeof(GameStart).Assembly.Location).Where(arrow => Storey(arrow.From) < Storey(arrow.To)).ToArray();
         var strays = up.Where(arrow => !seesUp.ContainsKey(arrow.From) && !seenByAll.ContainsKey(arrow.To));
         Assert.Empty(strays.Select(arrow => $"{arrow.From} -> {arrow.To}").Order());
-        Assert.Empty(seesUp.Keys.Except(up.Select(arrow => arrow.From))); // reasons that nobody needs any more
+        Assert.Empty(seesUp.Keys.Except(up.Select(arrow => arrow.From))); // reasons that are no longer needed
         Assert.Empty(seenByAll.Keys.Except(up.Select(arrow => arrow.To)));
     }
 
@@ -99,7 +99,7 @@ public sealed class HouseTests
 
     // ---- reading the compiled game
 
-    /// <summary>Which type names which other one, in a signature or in its code. Nested types count as the one around them.</summary>
+    /// <summary>Which type refers to which other one, in a signature or in its code. Nested types count as the one around them.</summary>
     static HashSet<(string From, string To)> Arrows(string file)
     {
         using var image = new PEReader(File.OpenRead(file));
@@ -165,7 +165,7 @@ public sealed class HouseTests
         return tokens;
     }
 
-    /// <summary>Tells every type of the game that a token or a signature names.</summary>
+    /// <summary>Reports every type of the game that a token or a signature names.</summary>
     sealed class TypeNames(MetadataReader game, Action<string> tell) : ISignatureTypeProvider<bool, object?>
     {
         public void Read(EntityHandle handle)

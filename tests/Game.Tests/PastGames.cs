@@ -4,7 +4,7 @@ using System.Runtime.CompilerServices;
 namespace Kestrava.Game.Tests;
 
 /// <summary>
-/// A test's game ends without a farewell: its cars and screens would listen to static events for ever, and whatever they hold would fill the memory.
+/// Tests drop their games without ending them. Cars and screens would stay subscribed to static events, and everything that they hold would stay in memory.
 /// </summary>
 static class PastGames
 {

@@ -3,7 +3,7 @@ using Kestrava.Game.Progression;
 
 namespace Kestrava.Pilot;
 
-/// <summary>What a player gathers from day to day.</summary>
+/// <summary>Everything that a player collects from day to day.</summary>
 static class Collector
 {
     public static void Tell()

@@ -9,7 +9,7 @@ using Kestrava.Game.World.Daytime;
 
 namespace Kestrava.Pilot;
 
-/// <summary>All that can be typed. Each line is answered by "ok" or "failed", behind what it has to tell.</summary>
+/// <summary>All commands. Each is answered by "ok" or "failed", after its output.</summary>
 static class Commands
 {
     sealed record Command(string Usage, string What, Action<Words> Do)

@@ -35,7 +35,7 @@ static class Competitor
 
     static CourseData CourseOf(EventPlan plan) => EventPlaces.Load().Courses[plan.Course];
 
-    /// <summary>From the road into the ring of an event, whose card then lies open.</summary>
+    /// <summary>Drives from the road into the ring of an event, which opens its card.</summary>
     public static void Enter(string name)
     {
         const float Before = 9; // m
@@ -44,7 +44,7 @@ static class Competitor
         var ring = MapRegistry.ActiveLayout!.Holograms.OfType<EventHologram>().Single(ring => ring.EventKey == plan.Name);
         MapLayoutData.GetWorldPose(ring.Transform, out var at, out var turn);
         Traveller.PutAt(at - Vector3.Transform(Vector3.UnitZ, turn) * Before, Maths.ToEuler(turn).Y);
-        PlayedGame.Run(0.1); // the card of the ring that he left closes
+        PlayedGame.Run(0.1); // the card of the last ring closes
         Hands.Press("W", true);
         bool isOpen = PlayedGame.Until(static () => IsEntranceOpen, 5);
         Hands.Press("W", false);
@@ -52,7 +52,7 @@ static class Competitor
         Hands.Hold("Space", 1); // the next ring may be close
     }
 
-    /// <summary>An event alone, from its ring, or from where it has begun, to the result.</summary>
+    /// <summary>Plays an event without others, from its ring, or from where it has begun, to the result.</summary>
     public static void PlayAlone(string name)
     {
         var plan = PlanOf(name);
@@ -66,7 +66,7 @@ static class Competitor
         Compete(plan, () => manager.IsTimerRunning);
     }
 
-    /// <summary>Into the lobby of a race, which the first one to come opens for the others.</summary>
+    /// <summary>Enters the lobby of a race, which the first player opens for the others.</summary>
     public static void Meet(string name, bool forPot)
     {
         Enter(name);
@@ -77,7 +77,7 @@ static class Competitor
         Eyes.ListTexts();
     }
 
-    /// <summary>Out of the lobby, over the course, and until everybody has finished.</summary>
+    /// <summary>Drives a race from the lobby over the course, and waits until everybody has finished.</summary>
     public static void Race(string name)
     {
         var plan = PlanOf(name);

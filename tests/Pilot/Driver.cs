@@ -5,7 +5,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Pilot;
 
-/// <summary>Follows a line with the keys. Where he gets stuck he goes back a bit, and the next time he lets himself be put onto the road.</summary>
+/// <summary>Follows a line with the keys. When stuck, it reverses a bit, and the next time it has the car put back onto the road.</summary>
 /// <param name="isRound">the line begins again where it ends</param>
 /// <param name="slides">pulls the handbrake in bends</param>
 sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
@@ -17,7 +17,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     const float OnePlace = 30;               // m
     const double TellsEvery = 10;            // s
 
-    /// <summary>How hard he takes bends, in m/s² to the side: 5 is careful, 10 a race.</summary>
+    /// <summary>The sideways acceleration in bends, in m/s²: 5 is careful, 10 a race.</summary>
     public static float Courage { get; set; } = 7;
 
     readonly float[] speeds = SpeedsAlong(line);
@@ -27,7 +27,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
     int tries;
     double movedAt, wentBackAt = double.NegativeInfinity, toldAt;
 
-    /// <summary>To the end of the line, or until it is over.</summary>
+    /// <summary>Drives to the end of the line, or until it is over.</summary>
     public void Drive(Func<bool> isOver, double patience)
     {
         double start = movedAt = toldAt = Clock.Time;
@@ -117,7 +117,7 @@ sealed class Driver(Vector3[] line, bool isRound = false, bool slides = false)
 
     // ---- how fast
 
-    /// <summary>As the bends allow, and before them no faster than the brakes can undo.</summary>
+    /// <summary>The speeds that the bends allow, and before them no more than the brakes can take off.</summary>
     static float[] SpeedsAlong(Vector3[] line)
     {
         float[] speeds = new float[line.Length];

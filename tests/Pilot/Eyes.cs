@@ -43,7 +43,7 @@ static class Eyes
     public static void ListButtons() => List(Buttons());
     public static Vector2 FindButton(string name) => Find(Buttons(), name) ?? throw new Failure($"No button \"{name}\" can be pressed");
 
-    /// <summary>Whatever answers a click in its middle, sliders and the like too, with what is written on it.</summary>
+    /// <summary>All controls that react to a click in their middle, sliders and the like too, with what is written on them.</summary>
     public static List<Sight> Buttons()
     {
         var texts = Texts();
@@ -65,7 +65,7 @@ static class Eyes
         return string.Join(' ', written.Prepend(control.Name).Distinct()) + (control is Button ? "" : $" ({control.GetType().Name})");
     }
 
-    /// <summary>Where keys and pad stand, and what is wrong with it.</summary>
+    /// <summary>Prints the control that has the focus, and what is wrong with it.</summary>
     public static void TellChosen()
     {
         if (Focus.Current is not Control chosen)
@@ -84,7 +84,7 @@ static class Eyes
         return element != null;
     }
 
-    /// <summary>What is called so, or else the shortest that contains it.</summary>
+    /// <summary>The place of the shortest name that contains the wanted one.</summary>
     static Vector2? Find(List<Sight> seen, string wanted)
     {
         var fitting = seen.FindAll(one => one.Name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
@@ -105,7 +105,7 @@ static class Eyes
         return Area.Of(tag).ScreenPoint(new(0.5f));
     }
 
-    // ---- what has come to be read since the last look
+    // ---- texts that are new since the last look
 
     const int LooksEvery = 12; // frames
 
@@ -124,7 +124,7 @@ static class Eyes
         if (news.Length > 0) Console.WriteLine($"~ {news}");
     }
 
-    /// <summary>A clock or a purse that runs is no news.</summary>
+    /// <summary>A clock or a balance that changes is no news.</summary>
     public static string WithoutDigits(string text) => string.Concat(text.Where(static letter => !char.IsDigit(letter)));
 
     // ---- where the player is

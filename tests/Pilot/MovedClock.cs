@@ -1,6 +1,6 @@
 namespace Kestrava.Pilot;
 
-/// <summary>The time of the machine, as if it had slept for a while, or as if somebody had set its clock.</summary>
+/// <summary>The time of the machine, as if it had slept for a while, or as if its clock had been set.</summary>
 sealed class MovedClock : TimeProvider
 {
     public TimeSpan Slept, SetAhead;

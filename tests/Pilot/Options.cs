@@ -2,7 +2,7 @@ using Kestrava.Game.Economy.Packs;
 
 namespace Kestrava.Pilot;
 
-/// <summary>What can be said when it is started.</summary>
+/// <summary>The command-line options.</summary>
 sealed class Options
 {
     const string Help = """

@@ -7,7 +7,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Pilot;
 
-/// <summary>Who owns very many cars, each dressed and tuned in its own way.</summary>
+/// <summary>Gives the player very many cars, each with its own looks and tuning.</summary>
 static class Owner
 {
     public static void Gather(int count)
@@ -50,7 +50,7 @@ static class Owner
         T Any<T>(IReadOnlyList<T> list) => list[chance.Next(list.Count)];
     }
 
-    /// <summary>What every car's save says, for a comparison.</summary>
+    /// <summary>Copies the contents of every car's save, for a comparison.</summary>
     public static void Copy(string folder)
     {
         Directory.CreateDirectory(folder);

@@ -4,7 +4,7 @@ using static SDL.SDL3;
 
 namespace Kestrava.Pilot;
 
-/// <summary>Pads that can be plugged in and pulled out. The window hears of them as of real ones.</summary>
+/// <summary>Virtual pads that can be plugged in and pulled out. The window treats them like real ones.</summary>
 static unsafe class Pads
 {
     static readonly List<(SDL_JoystickID Id, nint Open)> plugged = []; // the last one is in the player's hands

@@ -17,7 +17,7 @@ namespace Kestrava.Pilot;
 static class PlayedGame
 {
     const float Frame = 1 / 60f;      // s
-    const double LongestHitch = 0.25; // s; what is missing after a shorter one follows at once
+    const double LongestHitch = 0.25; // s; after a shorter one the missing frames follow at once
 
     static readonly Stopwatch clock = Stopwatch.StartNew();
     static GameWindow window = null!;
@@ -28,7 +28,7 @@ static class PlayedGame
 
     public static void Start(Options options)
     {
-        Console.SetError(TextWriter.Null); // what the game complains of is told once, and marked
+        Console.SetError(TextWriter.Null); // faults of the game are printed once, and marked
         Log.Written += static (level, line) =>
         {
             if (level != LogLevel.Info) Console.WriteLine($"{(level == LogLevel.Error ? "FAULT" : "WARNING")} {line}");
@@ -51,7 +51,7 @@ static class PlayedGame
         GameStart.Begin();
     }
 
-    /// <summary>Nobody hears it, and where a hidden screen can be had, nobody's mouse or keyboard gets in its way.</summary>
+    /// <summary>Runs without sound, and where possible on a hidden screen, so that the user's mouse and keyboard do not interfere.</summary>
     static void StandApart()
     {
         const string Size = "3840x2160", EndsWithWindow = "-terminate"; // room for every window
@@ -84,7 +84,7 @@ static class PlayedGame
         for (int left = (int)Math.Round(seconds / Frame); left > 0; left--) Step();
     }
 
-    /// <summary>Whether it became so in time.</summary>
+    /// <summary>Runs until the condition holds; false when it takes longer than the given time.</summary>
     public static bool Until(Func<bool> isSo, double seconds)
     {
         for (double end = Clock.UnscaledTime + seconds; !isSo() && Clock.UnscaledTime < end;) Step();
@@ -114,7 +114,7 @@ static class PlayedGame
             throw new Failure($"The window has {window.Width}x{window.Height}");
     }
 
-    /// <summary>With everything saved, as when a player has closed the window.</summary>
+    /// <summary>Ends the game with everything saved, as when a player has closed the window.</summary>
     public static void End()
     {
         GameLoop.Quit();

@@ -12,15 +12,15 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Pilot;
 
-/// <summary>Presses whatever there is, and stops as soon as the game does what it never may. He only never says yes to leaving it.</summary>
+/// <summary>Presses anything, and stops as soon as the game does what it never may. The only thing it never does is to confirm leaving the game.</summary>
 sealed partial class Toddler(float seconds, int seed)
 {
     const int Remembers = 20;               // steps
     const int LeavesAfter = 40, WayOut = 6; // steps; presses of Escape and Enter that must lead out of any screen
-    const double LongestPage = 60;          // s that it stays the same, whatever he presses
+    const double LongestPage = 60;          // s that it may stay the same, whatever is pressed
     const float LongestHold = 3, Deep = 50; // s; m below the sea, where no ground is
 
-    static readonly string[] keys = // those with which he gets somewhere stand there more often
+    static readonly string[] keys = // keys that lead somewhere are listed more often
     [
         .. "W W W W W+A W+D W+A W+D S S+A Space E F B C R LeftShift LeftCtrl L Z X V I K G H O M Y Q U J N P T Tab Enter Enter".Split(' '),
         .. "Escape Escape Backspace Left Right Up Down 1 2 3 MouseLeft MouseRight PadSouth PadEast PadStart PadUp PadDown".Split(' '),
@@ -83,14 +83,14 @@ sealed partial class Toddler(float seconds, int seed)
         else if (Any(keys) is var key) Do($"{key} {time:0.0} s", () => Hands.Hold(key, time));
     }
 
-    /// <summary>As anybody does who has had enough of a screen: back to the road or to the main menu.</summary>
+    /// <summary>Leaves a screen as an impatient player does: back to the road or to the main menu.</summary>
     string Leave(string from)
     {
         for (int i = 0; i < WayOut && !IsOut; i++)
         {
             Do("Escape", static () => Hands.Tap("Escape"));
             PlayedGame.Run(1);
-            bool isAsked = ConfirmationDialog.IsOpen; // whether he means it, or there is a reward to be taken
+            bool isAsked = ConfirmationDialog.IsOpen; // to confirm leaving, or to take a reward
             if (!IsOut && (isAsked || Eyes.WithoutDigits(Read()) == Eyes.WithoutDigits(from))) Do("Enter", static () => Hands.Tap("Enter"));
             from = Read();
         }
@@ -121,7 +121,7 @@ sealed partial class Toddler(float seconds, int seed)
         return Clock.UnscaledTime - pageSince > LongestPage ? $"Nothing leads on from {read}" : null;
     }
 
-    /// <summary>What stands there in the game's first language, though the player's own has words for it.</summary>
+    /// <summary>A text that is shown in the game's first language, although the player's own has a translation for it.</summary>
     string? FindForeign()
     {
         string first = LanguageManager.AvailableLocales[0], now = LanguageManager.Instance?.GetCurrentLocaleCode() ?? first;
@@ -129,7 +129,7 @@ sealed partial class Toddler(float seconds, int seed)
         return Eyes.Texts().Find(text => translations.TryGetValue(text.Name, out string? own) && own != text.Name && !translations.ContainsValue(text.Name)).Name;
     }
 
-    /// <summary>Money that is owed or that nobody could see come or go, and whatever a restart would take or bring back.</summary>
+    /// <summary>Money that is owed or that came or went without a notice, and whatever a restart would take or bring back.</summary>
     static string? FindLoss(Balances change, string read)
     {
         string figures = string.Concat(read.Where(char.IsDigit).Select(char.GetNumericValue));
@@ -145,7 +145,7 @@ sealed partial class Toddler(float seconds, int seed)
 
     static string ThingsOf(UserDetails player) => LocalSaveJsonSerializer.Serialize(new { player.OwnedCarKeys, player.Inventory, player.CrateInventory });
 
-    /// <summary>What only a program should read: a gap to fill, a mark of the layout, a name from the code, or no number.</summary>
+    /// <summary>Text that was not meant for players: a gap to fill, a mark of the layout, a name from the code, or no number.</summary>
     [GeneratedRegex(@"\{\w*\}|\[\w*\]|\b[A-Z]+_[A-Z_]+\b|</?\w+[=>]|\b[a-z]+_[a-z_]+\b|Kestrava\.|\b(NaN|null|Infinity)\b|∞")]
     private static partial Regex RawText();
 }

@@ -29,7 +29,7 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Pilot;
 
-/// <summary>Shortcuts: a player who has a name and a car, and stands wherever he is wanted.</summary>
+/// <summary>Shortcuts that give the player a name and a car, and put them anywhere.</summary>
 static class Traveller
 {
     const int Tries = 3;
@@ -59,11 +59,11 @@ static class Traveller
         return $"{place.X:0} {place.Y:0} {place.Z:0}, yaw {Maths.ToEuler(body.Rotation).Y:0}";
     }
 
-    /// <summary>Whether it came in time.</summary>
+    /// <summary>Waits for the menu; false when it does not come in time.</summary>
     public static bool WaitForMenu() =>
         PlayedGame.Until(static () => GameState.IsInMenu && LoadingScreenSingleton.Instance is LoadingScreenSingleton { isVisible: false }, Patience);
 
-    /// <summary>Onto the road. Whoever comes for the first time is spared the questions.</summary>
+    /// <summary>Brings the player onto the road. New players skip the introduction.</summary>
     public static void Begin(string? name, string? carId)
     {
         if (!WaitForMenu()) throw new Failure("The menu did not come");
@@ -80,7 +80,7 @@ static class Traveller
         PlayedGame.Run(5);
     }
 
-    /// <summary>Its key.</summary>
+    /// <summary>Gives the player a car, and returns its key.</summary>
     public static string Own(string carId) => CarOwnershipManager.AcquireCar(CarRegistryHolder.Registry!.TryGetCarById(carId, out var car) ? car
         : throw new Failure($"There is no car \"{carId}\", only {string.Join(' ', CarRegistryHolder.GetCarList().Select(static one => one?.carId))}"));
 
@@ -95,7 +95,7 @@ static class Traveller
         (player.Account.Username, player.Account.HasUnsentProfile) = (name, !APIManager.IsLoggedIn);
     }
 
-    /// <summary>What one sees there from above, be it a roof.</summary>
+    /// <summary>The height of the highest surface there, which may be a roof.</summary>
     static float GroundAt(Vector3 place)
     {
         const float Sky = 600; // m
@@ -119,7 +119,7 @@ static class Traveller
         throw new Failure("There is no ground");
     }
 
-    /// <summary>If he sits in a car.</summary>
+    /// <summary>Gets the player out, if they sit in a car.</summary>
     static CharacterManager GetOut()
     {
         var walker = (CharacterManager)CharacterManager.LocalInstance!;
@@ -148,7 +148,7 @@ static class Traveller
         TellWay();
     }
 
-    /// <summary>Where the line changes, he changes with it.</summary>
+    /// <summary>Follows the route on the map, also when it changes.</summary>
     public static void FollowMap(double seconds)
     {
         if (Guide.Follower is not { HasRoute: true }) throw new Failure("The map leads nowhere; see \"goal\"");
@@ -174,7 +174,7 @@ static class Traveller
     static void TellWay() =>
         Console.WriteLine($"  {(Guide.Follower is { HasRoute: true } ? $"{Guide.RemainingDistance:0} m to go" : "no goal")}, {Whereabouts}");
 
-    /// <summary>On foot to somebody's car, wherever it stands, and in by its door.</summary>
+    /// <summary>Walks to a player's car, wherever it stands, and gets in by its door.</summary>
     public static void Board(string player)
     {
         const float Aside = 1.6f; // m from the middle of the car
@@ -213,7 +213,7 @@ static class Traveller
                     + $"grime {saved.grimeAmount / 255f:0.00}, oil {saved.oilCondition / 255f:0.00}");
     }
 
-    /// <summary>As it is saved: paint, decals and parts of every own car, and open sales.</summary>
+    /// <summary>Prints all own cars as they are saved, with paint, decals and parts, and open sales.</summary>
     public static void TellGarage()
     {
         var player = UserDetails.Instance!;
@@ -243,7 +243,7 @@ static class Traveller
         }
     }
 
-    /// <summary>In seconds and metres.</summary>
+    /// <summary>Measures acceleration and braking, in seconds and metres.</summary>
     public static void TakeTimes()
     {
         const float Hundred = 100 / 3.6f; // m/s

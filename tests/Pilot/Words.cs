@@ -41,5 +41,5 @@ sealed class Words(string line)
         : throw new Failure($"There is no \"{word}\", only {string.Join(' ', Enum.GetNames<T>())}");
 }
 
-/// <summary>Why a line could not be done.</summary>
+/// <summary>The reason why a command failed.</summary>
 sealed class Failure(string why) : Exception(why);

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>From the button with the sign of an advert to the money.</summary>
+/// <summary>From the button with the sign of an advert to the reward.</summary>
 [Collection(BlindGame.Alone)]
 public sealed class AdvertTests : WholeGame
 {
@@ -63,7 +63,7 @@ public sealed class AdvertTests : WholeGame
         Wait(1);
         Assert.Equal((doubled, true), (Balance, Tasks.GetSlot(0)!.IsClaimed));
 
-        // the scene changes under the next one
+        // the scene changes during the next one
         reward = FinishTask(1);
         before = Balance;
         Press("x2");

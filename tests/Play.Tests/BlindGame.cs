@@ -26,13 +26,13 @@ static class BlindGame
 
     public static bool IsInMenu => SceneLoader.Active.Name == MainMenuScene.Name;
 
-    /// <summary>As far as the menu.</summary>
+    /// <summary>Starts the game and waits for the menu.</summary>
     public static void Start(string folder, string? server = null)
     {
         GameLoop.Begin();
         Storage.DataFolder = folder;
         APIManager.ServerAddress = server;
-        BuildLoggingRuntime.LogsEnabled = server is not null; // what two games do to each other shows only in what both say
+        BuildLoggingRuntime.LogsEnabled = server is not null; // problems between two games can only be found in the logs of both
         GameStart.Begin();
         Until(() => IsInMenu && UserDetails.Instance != null, "the menu");
     }
@@ -44,7 +44,7 @@ static class BlindGame
         return UserDetails.Instance!.SelectedOwnedCarKey = CarOwnershipManager.AcquireCar(hatch);
     }
 
-    /// <summary>As fast as it goes.</summary>
+    /// <summary>Runs as fast as possible until the condition holds.</summary>
     public static void Until(Func<bool> isSo, string what, float seconds = 90)
     {
         Worker.IsAwaited = true;

@@ -29,7 +29,7 @@ public sealed class DroneTests : WholeGame
     static void Wait(float seconds)
     {
         double end = Clock.UnscaledTime + seconds;
-        Until(() => Clock.UnscaledTime >= end, "time to pass"); // alone it stands still for all but the drone
+        Until(() => Clock.UnscaledTime >= end, "time to pass"); // alone in the room, time stands still for everything but the drone
     }
 
     static float Roll => Maths.ToEuler(Eye.Transform.Rotation).Z;
@@ -118,7 +118,7 @@ public sealed class DroneTests : WholeGame
         Hold(Key.W, 1.5f);
         Assert.True(Vector3.Distance(car, Car.Transform.Position) > 1, "The car no longer obeys");
 
-        // the car hangs in its moment while the drone looks for the best view, from the pause and from the phone
+        // the car is frozen while the drone looks for the best view, opened from the pause and from the phone
         foreach (bool isPaused in (bool[])[true, false])
         {
             if (isPaused) CanvasElementsManager.Instance.OpenSettingsPanel();
@@ -145,7 +145,7 @@ public sealed class DroneTests : WholeGame
         Hold(Key.W, 1);
         Assert.True(Vector3.Distance(from, CharacterManager.LocalInstance.Position) > 1, "He cannot walk");
 
-        // he has no car to look at
+        // without a car to look at
         CanvasElementsManager.Instance.OpenDroneMode();
         Wait(0.5f);
         AssertPictureStays(Key.V);

@@ -12,7 +12,7 @@ static class GameProgram
     static readonly string program =
         Path.Combine(AppContext.BaseDirectory.Replace(Path.Combine("tests", "Play.Tests"), Path.Combine("src", "Desktop")), "Kestrava.dll");
 
-    /// <summary>Starts it; whoever did must end it.</summary>
+    /// <summary>Starts the game; the caller must end it.</summary>
     public static Process Start(string data, string[] arguments, params ReadOnlySpan<(string Name, string Value)> environment)
     {
         var start = new ProcessStartInfo("dotnet",
@@ -21,7 +21,7 @@ static class GameProgram
             RedirectStandardError = true, RedirectStandardOutput = true,
         };
         start.Environment["SDL_AUDIODRIVER"] = "dummy";
-        // or some systems complain on the error stream
+        // otherwise some systems complain on the error stream
         if (Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") is null) start.Environment["XDG_RUNTIME_DIR"] = data;
         if (VirtualScreen.Display is { } display) start.Environment["DISPLAY"] = display;
         foreach (var (name, value) in environment) start.Environment[name] = value;

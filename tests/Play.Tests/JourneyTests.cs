@@ -12,7 +12,7 @@ public sealed class JourneyTests : IDisposable
 
     readonly string data = Directory.CreateTempSubdirectory("kestrava").FullName;
     readonly Process game;
-    readonly List<string> screens = []; // as the game tells them
+    readonly List<string> screens = []; // as the game logs them
 
     public JourneyTests()
     {
@@ -67,7 +67,7 @@ public sealed class JourneyTests : IDisposable
         lock (screens) return screens.IndexOf(screen, since) >= 0;
     }
 
-    /// <summary>Once more after a while: a screen that opens in the same frame takes no notice of a key, and on a busy machine frames are long.</summary>
+    /// <summary>Presses a key, and again after a while: a screen that opens in the same frame ignores it, and on a busy machine frames are long.</summary>
     void Press(string key, string next)
     {
         int before;
@@ -76,7 +76,7 @@ public sealed class JourneyTests : IDisposable
         WaitFor(next, () => HasSeen(next, before), () =>
         {
             lock (screens)
-                if (screens.Count > before) return; // it was heard, and the next screen is on its way
+                if (screens.Count > before) return; // the key has worked, and the next screen is on its way
             Tap(key);
         });
     }

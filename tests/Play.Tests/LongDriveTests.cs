@@ -61,7 +61,7 @@ public sealed class LongDriveTests : WholeGame
         StartGame();
         string key = DriveOut();
 
-        // gas alone is enough for the first road, and nobody starts in somebody else
+        // gas alone is enough for the first road, and players do not start inside one another
         var start = Place;
         Drive(12, static () => { });
         Assert.True(Vector3.Distance(start, Place) > 150, $"From {start} to {Place}");
@@ -76,13 +76,13 @@ public sealed class LongDriveTests : WholeGame
         Drive(2, static () => { });
         Assert.True(hits > 0, $"Nothing was hit on the way to {Place}");
 
-        // the sea gives the car back
+        // a car that falls into the sea is put back
         Put(new(5600, 4, 1960), 180);
         bool wasWet = false;
         Drive(8, () => wasWet |= Place.Y < -0.5f);
         Assert.True(wasWet && Place.Y > 1, $"{Place}, {wasWet}");
 
-        // and whoever walks into it
+        // and so is a player who walks into it
         var me = CharacterManager.LocalInstance!;
         me.ExitVehicle();
         Until(() => !me.IsInVehicle, "the street");

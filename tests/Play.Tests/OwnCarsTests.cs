@@ -17,7 +17,7 @@ using Kestrava.Game.World.Teleports;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>Whoever has several cars has one of them in the world.</summary>
+/// <summary>Players with several cars have one of them in the world.</summary>
 [Collection(BlindGame.Alone)]
 public sealed class OwnCarsTests : WholeGame
 {
@@ -43,7 +43,7 @@ public sealed class OwnCarsTests : WholeGame
         Assert.Equal([key], Me.SpawnedOwnedCarKeys.ToArray().Where(static key => key.Length > 0));
     }
 
-    [MethodImpl(MethodImplOptions.NoInlining)] // or the memory still knows its variables
+    [MethodImpl(MethodImplOptions.NoInlining)] // otherwise its variables would keep the cars in memory
     static void Remember(List<WeakReference> cars) => cars.Add(new(References.CurrentVehicle.VehicleManager));
 
     [Fact]
@@ -76,15 +76,15 @@ public sealed class OwnCarsTests : WholeGame
         CameraManager.Instance!.SwitchToCamera(1);
         SwitchTo(second);
         Until(() => VehicleManager.UsedInstance != null && Me.isDriver && KeyOf(Car) == second, "the wheel");
-        Assert.Equal(1, CameraManager.Instance.CurrentCameraIndex); // he looks as he did in the first one
+        Assert.Equal(1, CameraManager.Instance.CurrentCameraIndex); // the same view as in the first car
         Me.ExitVehicle();
         Until(() => !Me.IsInVehicle, "the street");
         SwitchTo(first);
-        SwitchTo(first); // he calls it to where he stands
+        SwitchTo(first); // calls it to where the player stands
         var place = PlaceOf(VehicleManager.All[0]);
         Travel(new(2973, 27, 3176));
         Until(() => !References.WorldChunkStreamingManager!.IsChunkLoadedWorld(place), "an empty place");
-        VehicleManager.All[0].vehicleRigidbody.Wake(); // somebody touches it
+        VehicleManager.All[0].vehicleRigidbody.Wake(); // as when it is touched
         for (int frame = 0; frame < 120; frame++) GameLoop.Step(BlindGame.Frame);
         Assert.True(Vector3.Distance(place, PlaceOf(VehicleManager.All[0])) < 1, $"The car that he left is at {PlaceOf(VehicleManager.All[0])}");
         Travel(place + new Vector3(3, 1, 0));
@@ -97,7 +97,7 @@ public sealed class OwnCarsTests : WholeGame
         var price = podium.offer.ResolvePrice(model);
         CurrencyManager.AddCurrency(price.type, price.amount);
         int before = CurrencyManager.GetBalance(price.type), cars = UserDetails.Instance!.OwnedCarKeys.Count;
-        int won = 0; // a new car may be somebody's goal
+        int won = 0; // a new car may complete a goal, which pays
         CurrencyManager.OnCurrencyAdded += (type, amount, _) => won += type == price.type ? amount : 0;
         var purchase = podium.PurchaseAsync(podium.offer);
         Until(() => purchase.IsCompleted, "the new car");

@@ -11,13 +11,13 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>Every app opens and gives the phone back, at the wheel and on foot.</summary>
+/// <summary>Every app opens and returns to the phone, at the wheel and on foot.</summary>
 [Collection(BlindGame.Alone)]
 public sealed class PhoneTests : WholeGame
 {
     static CanvasElementsManager Canvas => CanvasElementsManager.Instance!;
 
-    /// <summary>Also while the drone holds the moment.</summary>
+    /// <summary>Time that also passes while the drone has frozen the world.</summary>
     static void Wait(float seconds)
     {
         double end = Clock.UnscaledTime + seconds;
@@ -44,12 +44,12 @@ public sealed class PhoneTests : WholeGame
         TryApps("on foot");
     }
 
-    /// <summary>It leaves him both hands for the wheel.</summary>
+    /// <summary>Starts an event, which puts the phone away.</summary>
     static void StartAnEvent()
     {
         Tap(Key.P);
         Wait(0.5f);
-        Assert.False(Canvas.nitroFillImage!.Object.IsActive || Canvas.gearPlate!.Object.IsActive); // they would look out from under it
+        Assert.False(Canvas.nitroFillImage!.Object.IsActive || Canvas.gearPlate!.Object.IsActive); // they would stick out from under the phone
         SceneLoader.FindFirst<PhoneManager>()!.OpenApp(PhoneManager.PhoneAppId.Events);
         Wait(0.6f);
         Tap(Key.Enter);

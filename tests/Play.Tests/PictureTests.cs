@@ -5,7 +5,7 @@ namespace Kestrava.Play.Tests;
 [Collection(VirtualScreen.Name)]
 public class PictureTests
 {
-    /// <summary>Takes a picture of a scene into artifacts/pictures, where people look at it too.</summary>
+    /// <summary>Takes a picture of a scene into artifacts/pictures, where developers can look at it, too.</summary>
     static SKBitmap Take(string scene)
     {
         string file = Path.Combine(PictureFolder(), $"{scene.ToLowerInvariant().Replace(' ', '-')}.png");
@@ -23,7 +23,7 @@ public class PictureTests
         return Directory.CreateDirectory(Path.Combine(folder.FullName, "artifacts", "pictures")).FullName;
     }
 
-    /// <summary>Of the upper fifth: lamps light the road at night, never the sky.</summary>
+    /// <summary>The brightness of the upper fifth: lamps light the road at night, never the sky.</summary>
     static float SkyBrightness(SKBitmap picture) =>
         picture.Pixels.Take(picture.Width * picture.Height / 5).Average(pixel => (pixel.Red + pixel.Green + pixel.Blue) / 765f);
 

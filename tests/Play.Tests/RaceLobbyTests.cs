@@ -30,14 +30,14 @@ public sealed class RaceLobbyTests : WholeGame
             Put(entrance.Transform.LocalPosition + new Vector3(60, 0, 0), 0);
             Put(entrance.Transform.LocalPosition, 0);
             Until(static () => Screens.entranceView.IsVisible, "the entrance");
-            for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody reads faster
+            for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // no player reads faster
             foreach (bool isPot in (bool[])(visit == 0 ? [true] : [false, true])) // without a mouse too; who cannot pay finds the free race chosen
             {
                 Tap(Key.J);
                 Assert.Equal(isPot, Screens.entranceView.UsePotPrizeMode);
             }
             Tap(Key.Enter);
-            if (visit == 0) // he cannot pay, and the course stays free
+            if (visit == 0) // the player cannot pay, and the course stays free
             {
                 Assert.False(Screens.lobbyView.IsVisible);
                 CurrencyManager.Cash = race.Fee;

@@ -16,7 +16,7 @@ using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Play.Tests;
 
-// What only a mouse could do once: now with a pad alone, and the way home with fingers alone.
+// Things that once needed a mouse, now with a pad alone, and the way back with touches alone.
 public sealed partial class ScreenTests
 {
     static void Press(PadButton button, int frames = 30)
@@ -95,7 +95,7 @@ public sealed partial class ScreenTests
         Assert.True(road.IsMinimapVisible);
         var view = road.minimapRuntime!.expandedRenderer;
         Focus.Set(Find<MinimapNavigationAdapter>()._navigateButton);
-        Press(PadButton.Up); // shows where it is
+        Press(PadButton.Up); // shows the focus
         Focus.Set(Find<MinimapNavigationAdapter>()._navigateButton);
         Press(PadButton.South);
         Push(PadAxis.LeftY, 1, 60);
@@ -106,7 +106,7 @@ public sealed partial class ScreenTests
         Press(PadButton.East);
         Assert.False(road.IsMinimapVisible);
 
-        // who is here, from the phone, also behind the wheel: it makes room for them
+        // the list of players, opened from the phone, also at the wheel: the phone makes room for it
         var players = ButtonWith(Game.Interface.Style.Icons.Players);
         foreach (bool isInside in (bool[])[true, false])
         {

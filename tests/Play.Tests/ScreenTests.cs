@@ -41,7 +41,7 @@ public sealed partial class ScreenTests : WholeGame
     public void No_text_is_cut_on_any_display()
     {
         long start = Stopwatch.GetTimestamp();
-        if (pictures is not null) CompileAhead.Begin().Join(); // as a player has it who looks at the menu before he opens anything
+        if (pictures is not null) CompileAhead.Begin().Join(); // as for a player who looks at the menu before opening anything
         times.Add($"compiled ahead in {Stopwatch.GetElapsedTime(start).TotalSeconds:0.0} s");
         if (language is not null) File.WriteAllText(Path.Combine(folder, AppPlatform.RemoteConfigFile), """{ "enable_localization": true }""");
         StartGameAgain(static player =>
@@ -68,7 +68,7 @@ public sealed partial class ScreenTests : WholeGame
 
     void LookAtMenu(MenuTransitionManager menu)
     {
-        Until(() => menu.CurrentState == MenuState.Progress, "the reward of the day"); // it would come again and again
+        Until(() => menu.CurrentState == MenuState.Progress, "the reward of the day"); // otherwise it would open again and again
         Look("daily-ready");
         Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _));
         menu.GoToMainMenu();
@@ -93,7 +93,7 @@ public sealed partial class ScreenTests : WholeGame
         LookAtSettings("settings");
     }
 
-    /// <summary>Each one opens and closes its screen, again and again, and leaves the driver where he was.</summary>
+    /// <summary>Each key opens and closes its screen, again and again, and leaves the driver in place.</summary>
     static void PressKeys(CanvasElementsManager road)
     {
         foreach (var (name, opens, closes, isOpen) in new (string, Key, Key, Func<bool>)[]
@@ -114,7 +114,7 @@ public sealed partial class ScreenTests : WholeGame
         Press(Key.Enter);
         Press(Key.Tab);
         Assert.Equal("Write to your friends", ChatUIController.Instance!.inputField.Placeholder);
-        foreach (var key in (Key[])[Key.Enter, Key.P]) Press(key); // one has written, and reads on
+        foreach (var key in (Key[])[Key.Enter, Key.P]) Press(key); // a message is sent, and the chat stays open
         Assert.True(ChatUIController.IsOpen && road.phoneUIVisible);
         Press(Key.Escape);
         Assert.Equal((true, false), (ChatUIController.IsOpen, road.phoneUIVisible));
@@ -142,7 +142,7 @@ public sealed partial class ScreenTests : WholeGame
         road.OpenSettingsPanel();
         double paused = Clock.Time;
         LookAtSettings("road-settings");
-        Assert.Equal(paused, Clock.Time); // nobody else is there who would drive on
+        Assert.Equal(paused, Clock.Time); // time stands still when no other player is there
         road.CloseSettingsPanel();
         DrivingWidgets.ForFingers = true;
         Look("road-touch");
@@ -184,7 +184,7 @@ public sealed partial class ScreenTests : WholeGame
         FindUnreachable(name);
     }
 
-    /// <summary>Whoever has only a pad presses its four directions on everything that he has reached.</summary>
+    /// <summary>Finds controls that cannot be reached with a pad, by trying its four directions on everything that was reached.</summary>
     /// <param name="keepsValues">nothing is changed on the way, so what stands beside a slider counts as reached only from elsewhere</param>
     void FindUnreachable(string screen, bool keepsValues = true)
     {
@@ -219,10 +219,10 @@ public sealed partial class ScreenTests : WholeGame
         }
     }
 
-    /// <summary>The processor's share of the interface: the median of a frame in milliseconds, and its garbage in bytes.</summary>
+    /// <summary>What the interface costs the processor: the median of a frame in milliseconds, and its garbage in bytes.</summary>
     static (double Time, double Garbage) MeasureDrawing(int frames = 60, Action? before = null)
     {
-        using var recorder = new SKPictureRecorder(); // what fills the screen is the graphics card's
+        using var recorder = new SKPictureRecorder(); // filling the pixels is the graphics card's work
         var canvas = recorder.BeginRecording(SKRect.Create(Display.Size.X, Display.Size.Y));
         double[] all = new double[frames];
         long garbage = 0;
@@ -266,7 +266,7 @@ public sealed partial class ScreenTests : WholeGame
         Steps(1);
     }
 
-    /// <summary>At every zoom a tap means the road that is seen there.</summary>
+    /// <summary>At every zoom a tap must find the road that is drawn there.</summary>
     void TapOnMap(CanvasElementsManager road)
     {
         road.OpenMinimap();
@@ -284,7 +284,7 @@ public sealed partial class ScreenTests : WholeGame
                 .MinBy(place => MathF.Abs(Vector2.Distance(place, view.Centre) - zoom * 0.7f));
             var shown = view.Shown(wanted);
             Find<MinimapNavigationAdapter>().ToggleNavigation();
-            Find<MapAim>().Take(); // he began with keys
+            Find<MapAim>().Take(); // the keys were used before
             Click(view.Area.ScreenPoint(new(shown.X / view.Area.Width, 1 - shown.Y / view.Area.Height)));
             Assert.True(view.Destination is { } found && Vector2.Distance(found, wanted) < 25, $"At {zoom} m a tap on {wanted} leads to {view.Destination}");
             Assert.True(view.Route.Length > 1 && !Find<MapAim>().IsHeld);

@@ -46,7 +46,7 @@ public sealed class ServiceTests : WholeGame
         MapLayoutData.GetWorldPose(Find(TuningHologramType.Maintenance, MaintenanceTab.FuelStation).Transform, out var place, out _);
         for (int visit = 0; visit < 2; visit++)
         {
-            CanvasElementsManager.Instance!.SetPhoneUI(visit == 1); // one can drive with it in hand
+            CanvasElementsManager.Instance!.SetPhoneUI(visit == 1); // players can drive with it in hand
             Put(place, 0);
             Until(IsOpen, "the panel");
             Put(place + new System.Numerics.Vector3(0, 0, -14), 0);
@@ -105,7 +105,7 @@ public sealed class ServiceTests : WholeGame
             Assert.True(TuningDetailsManager.Instance!.IsOpen);
             if (type == TuningHologramType.Upgrade)
                 PersistentReferenceHolder.Instance!.upgradePanel!.Get<UpgradePanelManager>()!.OnCategorySelected((int)UpgradePartType.Turbo);
-            PersistentReferenceHolder.ConfirmationPanel.Hide(); // as whoever says yes does
+            PersistentReferenceHolder.ConfirmationPanel.Hide(); // as after a yes
             StoreRouting.NotEnough(CurrencyType.Gold);
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Store);
             if (type == TuningHologramType.Upgrade)

@@ -33,7 +33,7 @@ public sealed class TimeTrialTests : WholeGame
 
     static void Read()
     {
-        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // nobody does it faster
+        for (int frame = 0; frame < 20; frame++) GameLoop.Step(1 / 60f); // no player is faster
     }
 
     static void StartFromTheEntrance()
@@ -51,7 +51,7 @@ public sealed class TimeTrialTests : WholeGame
         Until(() => Trials.IsTimerRunning, "the start");
     }
 
-    /// <summary>Along the line, as fast as nobody can.</summary>
+    /// <summary>Moves the car along the line, faster than anybody can drive.</summary>
     static void DriveTheCourse(float speed)
     {
         var line = Course.Line;
@@ -87,7 +87,7 @@ public sealed class TimeTrialTests : WholeGame
         Assert.True(Screens.completionView.IsVisible, "He still brakes and drifts, and has read nothing");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
-        Assert.Equal(level.Cash.Select((prize, star) => (level.Name, star + 1, prize)), // for the next start, if this is the end
+        Assert.Equal(level.Cash.Select((prize, star) => (level.Name, star + 1, prize)), // kept for the next start, in case the game ends now
             UserDetails.Instance!.OpenPrizes.Select(static prize => (prize.EventKey, prize.Stars, prize.Cash)));
         Put(Course.Grid[0].Position, Course.Grid[0].Yaw);
         for (int frame = 0; frame < 30; frame++) GameLoop.Step(1 / 60f);

@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>A screen that nobody sees, for the programs that the tests start. It ends with the tests.</summary>
+/// <summary>An invisible screen for the programs that the tests start. It ends with the tests.</summary>
 static class VirtualScreen
 {
     /// <summary>Tests with windows of their own take turns: each new window takes the keyboard.</summary>
@@ -14,7 +14,7 @@ static class VirtualScreen
     static readonly Lazy<string?> display = new(Start);
     static readonly string folder = Directory.CreateTempSubdirectory("kestrava-screen").FullName;
 
-    /// <summary>Its name for the environment of a program; none where a real screen serves.</summary>
+    /// <summary>Its name for the environment of a program; null where a real screen is used.</summary>
     public static string? Display => display.Value;
 
     static string? Start()
@@ -30,7 +30,7 @@ static class VirtualScreen
         return name;
     }
 
-    /// <summary>What it shows. The screen keeps its picture in a file whose head of 32-bit numbers tells where the pixels begin.</summary>
+    /// <summary>The picture on the screen. It is kept in a file whose header of 32-bit numbers tells where the pixels begin.</summary>
     public static SKColor[,] Look()
     {
         byte[] file = File.ReadAllBytes(Path.Combine(folder, "Xvfb_screen0"));

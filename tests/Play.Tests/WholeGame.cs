@@ -16,7 +16,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Play.Tests;
 
-/// <summary>A player of his own in the whole game, for tests that drive.</summary>
+/// <summary>The whole game with a new player, for tests that drive.</summary>
 public abstract class WholeGame : IDisposable
 {
     protected readonly string folder = Directory.CreateTempSubdirectory("kestrava-drive").FullName;
@@ -24,7 +24,7 @@ public abstract class WholeGame : IDisposable
     public void Dispose()
     {
         GC.SuppressFinalize(this);
-        GameLoop.Begin(); // lets go of the files
+        GameLoop.Begin(); // releases the files
         Folders.Remove(folder);
     }
 
@@ -33,7 +33,7 @@ public abstract class WholeGame : IDisposable
 
     protected void StartGame() => BlindGame.Start(folder);
 
-    /// <summary>Somebody who has a name and a car already, and now stands in the menu.</summary>
+    /// <summary>Starts the game up to the menu, for a player who already has a name and a car.</summary>
     protected void StartGameAgain(Action<UserDetails>? prepare = null)
     {
         StartGame();
@@ -49,7 +49,7 @@ public abstract class WholeGame : IDisposable
 
     protected static void Until(Func<bool> isSo, string what, float seconds = 90) => BlindGame.Until(isSo, what, seconds);
 
-    /// <summary>Buys a car and plays; the answer is the key of the car.</summary>
+    /// <summary>Buys a car and drives out. Returns the key of the car.</summary>
     protected static string DriveOut()
     {
         string key = BlindGame.BuyCar();
@@ -74,7 +74,7 @@ public abstract class WholeGame : IDisposable
         GameLoop.Step(1 / 60f);
     }
 
-    /// <summary>The game's time runs faster than the land is read, so a journey that waited in vain is asked for again.</summary>
+    /// <summary>Puts the car somewhere. The game's time runs faster than the land is loaded, so a journey that timed out is repeated.</summary>
     protected static void Put(Vector3 world, float yaw)
     {
         bool hasArrived = false;

@@ -53,14 +53,14 @@ public sealed class AccountTests : Town
         Assert.Equal(429, (await elsewhere.Call("POST", "/login", key with { device_id = "a device that guesses" })).Status);
     }
 
-    /// <summary>He has found a token. What he does with it ends with the token.</summary>
+    /// <summary>The thief has found a token. Everything done with it must end with the token.</summary>
     [Fact]
     public async Task A_thief_sets_no_password_and_is_thrown_out_by_one()
     {
         var (ann, thief) = (await Enter("Ann"), new Caller(Address));
         thief.UseToken(ann.Token);
         var password = new { email = "ann@example.org", password = "a long way home" };
-        Write($"UPDATE sessions SET expires_at = '{DateTime.UtcNow.AddHours(1):yyyy-MM-ddTHH:mm:ss.fffZ}'"); // she has driven for an hour
+        Write($"UPDATE sessions SET expires_at = '{DateTime.UtcNow.AddHours(1):yyyy-MM-ddTHH:mm:ss.fffZ}'"); // as if Ann had driven for an hour
         Assert.Equal(401, (await thief.Call("POST", "/users/me/upgrade/password", password)).Status);
         ann.UseToken(await ann.Post("/auth/refresh", new { device_id = "the secret device of Ann" }));
         Assert.Equal(200, (await thief.Call("GET", "/users/me")).Status);
@@ -97,7 +97,7 @@ public sealed class AccountTests : Town
         Assert.Null(tickets.Read(""));
     }
 
-    /// <summary>One day a balancer stands in front, with a certificate of an authority, and everybody keeps his account.</summary>
+    /// <summary>One day a load balancer may stand in front of the server, with a certificate of an authority. Players must keep their accounts.</summary>
     [Fact]
     public void Accounts_hang_on_the_server_and_not_on_what_stands_in_front()
     {
@@ -117,7 +117,7 @@ public sealed class AccountTests : Town
 
         string direct = secretBehind("192.0.2.1", "192.0.2.1", null);
         Assert.Equal(direct, secretBehind("play.example.org", "play.example.org", told));
-        Assert.NotEqual(direct, secretBehind("thief.example.org", "thief.example.org", told)); // he only repeats what he heard
+        Assert.NotEqual(direct, secretBehind("thief.example.org", "thief.example.org", told)); // the thief only repeats the answer of the real server
         Assert.NotEqual("device", secretBehind("unknown.example.org", "unknown.example.org", new(null, null)));
         APIManager.ServerAddress = before;
     }
@@ -140,7 +140,7 @@ public sealed class AccountTests : Town
         if (isTrusted) chain.ChainPolicy.CustomTrustStore.Add(shown);
         var faults = chain.Build(shown) ? SslPolicyErrors.None : SslPolicyErrors.RemoteCertificateChainErrors;
 
-        APIManager.ServerAddress = $"play{daysAhead}{isTrusted}.example.net"; // as one that this run has not met yet
+        APIManager.ServerAddress = $"play{daysAhead}{isTrusted}.example.net"; // a server that this run has not met yet
         Assert.Equal(isAccepted, ServerIdentity.Accept(APIManager.ServerUri!, shown, chain, faults));
         ServerIdentity.Learn(null, "play.example.net");
         string expected = isTrusted ? "play.example.net" : shown.GetCertHashString(HashAlgorithmName.SHA256);

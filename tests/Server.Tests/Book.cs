@@ -6,7 +6,7 @@ using Npgsql;
 namespace Kestrava.Server.Tests;
 
 /// <summary>
-/// A new database that goes with its test: a file, or one in a PostgreSQL, where the tests then make and drop their own:
+/// A new database that is deleted after its test: a file, or one in a PostgreSQL, where the tests then make and drop their own:
 /// <c>KESTRAVA_POSTGRES="Host=127.0.0.1;Username=postgres;Password=…" ./test Server</c>
 /// </summary>
 sealed class Book : IDisposable
@@ -25,15 +25,15 @@ sealed class Book : IDisposable
         }
     }
 
-    /// <summary>Whether many machines may use it.</summary>
+    /// <summary>Whether several servers may use it.</summary>
     public bool IsShared => postgres is not null;
 
-    /// <summary>As the server is told it.</summary>
+    /// <summary>The database as the server's settings name it.</summary>
     public string Place { get; }
 
     public object? Write(string sql) => Run(postgres is null ? new SqliteConnection($"Data Source={Place}") : new NpgsqlConnection(Place), sql);
 
-    /// <summary>Everything that a thief of it would have.</summary>
+    /// <summary>The whole content, as a thief of the database would have it.</summary>
     public string ReadAll() => postgres is null
         ? string.Concat(Directory.GetFiles(Path.GetDirectoryName(Place)!).Select(static file => Encoding.Latin1.GetString(ReadShared(file))))
         : (string)Write("SELECT CAST(schema_to_xml('public', true, false, '') AS text)")!;

@@ -8,7 +8,7 @@ using Kestrava.Server.Notifications;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>What players hear of each other: friends, clans, whereabouts, and news that arrive once.</summary>
+/// <summary>What players learn about each other: friends, clans, whereabouts, and notifications that arrive exactly once.</summary>
 public sealed class CompanyTests : Town
 {
     [Fact]
@@ -24,7 +24,7 @@ public sealed class CompanyTests : Town
 
         Assert.Equal(409, (await ann.Call("POST", $"/friends/requests/{request}/accept")).Status); // only the one who was asked may
         var found = (await ann.Get("/users/search?query=bob&friendship_status=2"))["players"]![0]!;
-        Assert.Equal(bob.Id, (await ann.Get($"/users/search?query={bob.Id}"))["players"]![0]!["user_id"]!.GetValue<string>()); // by the number behind his name
+        Assert.Equal(bob.Id, (await ann.Get($"/users/search?query={bob.Id}"))["players"]![0]!["user_id"]!.GetValue<string>()); // by the user id
         Assert.Empty((await ann.Get($"/users/search?query={new string('b', 32)}"))["players"]!.AsArray());
         var zoe = await Enter("Zoe🏁");
         Assert.Equal(zoe.Id, (await ann.Get("/users/search?query=zoe"))["players"]![0]!["user_id"]!.GetValue<string>());
@@ -38,20 +38,20 @@ public sealed class CompanyTests : Town
         using (var annHears = await ann.Listen())
         {
             Assert.True((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
-            Assert.Equal(bob.Id, (await annHears.Hear("friend_presence"))!["data"]!["friend_id"]!.GetValue<string>()); // he was here before her
+            Assert.Equal(bob.Id, (await annHears.Hear("friend_presence"))!["data"]!["friend_id"]!.GetValue<string>()); // Bob was online before Ann
             await bob.Call("PUT", "/users/me/profile", new { selected_profile_picture_id = 77 });
             Assert.Equal(77, (await annHears.Hear("friend_presence"))!["data"]!["selected_profile_picture_id"]!.GetValue<int>());
             await bob.Post("/users/me/username", new { new_username = "Bobby" });
             Assert.Equal("Bobby", (await annHears.Hear("friend_presence"))!["data"]!["username"]!.GetValue<string>());
         }
-        Assert.False((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>()); // she is gone
+        Assert.False((await bobHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>()); // Ann is gone
 
         Assert.Equal(200, (await bob.Call("DELETE", $"/friends/{ann.Id}")).Status);
         Assert.Empty((await ann.Get("/friends")).AsArray());
-        Assert.Equal(403, (await ann.Call("GET", $"/users/{bob.Id}/status")).Status); // where he is, is for friends
+        Assert.Equal(403, (await ann.Call("GET", $"/users/{bob.Id}/status")).Status); // only friends may know where Bob is
     }
 
-    /// <summary>His machine died with him, or the disk was full when he left: his line stands there still.</summary>
+    /// <summary>Bob's server died, or the disk was full when he left, so his entry is still in the database.</summary>
     [Theory]
     [InlineData("'another'", "'2000'")]
     [InlineData("machine", "'9999'")]
@@ -66,7 +66,7 @@ public sealed class CompanyTests : Town
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 
-    /// <summary>To a server that began an hour later by its clock, everybody was there before it.</summary>
+    /// <summary>For a server whose clock was an hour ahead when it started, everybody seems to have been there before.</summary>
     [Fact]
     public async Task A_clock_that_is_set_back_throws_nobody_out()
     {
@@ -80,7 +80,7 @@ public sealed class CompanyTests : Town
         Assert.True((await bob.Get("/friends/presence"))[0]!["app_online"]!.GetValue<bool>());
     }
 
-    /// <summary>At her login he was still here, so she counted two.</summary>
+    /// <summary>Bob was still there when Ann logged in, so the count was two.</summary>
     [Fact]
     public async Task Who_takes_the_place_of_one_who_goes_hears_how_many_are_here()
     {
@@ -90,7 +90,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(1, (await annHears.Hear("online_player_count"))!["data"]!.GetValue<int>());
     }
 
-    /// <summary>A game says nothing as long as it hears enough.</summary>
+    /// <summary>A game sends nothing as long as it receives enough.</summary>
     [Fact]
     public async Task Who_only_listens_stays_and_who_answers_nothing_is_gone()
     {
@@ -120,7 +120,7 @@ public sealed class CompanyTests : Town
     public async Task A_private_room_tells_nobody_outside()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
-        foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // she made one of the same name
+        foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // Eve's room has the same name
             Write($"INSERT INTO presence VALUES ('{who.Id}', '', 'another', '7391', '{region}', {isPrivate}, '2020-01-01T00:00:0{since}.000Z', '9999', NULL)");
         Assert.Equal(["Eve"], await guests(eve));
         Assert.Equal(["Ann", "Bob"], await guests(bob));
@@ -129,7 +129,7 @@ public sealed class CompanyTests : Town
             (await asker.Get("/rooms/7391"))["players"]!.AsArray().Select(static guest => guest!["username"]!.GetValue<string>());
     }
 
-    /// <summary>At the same moment, and into each other's room: they would only change places.</summary>
+    /// <summary>At the same moment, and into each other's room: they would only swap places.</summary>
     [Fact]
     public async Task Of_two_who_follow_each_other_one_stays()
     {
@@ -156,7 +156,7 @@ public sealed class CompanyTests : Town
 
         Write("UPDATE journeys SET begun_at = '2000-01-01T00:00:00.000Z'");
         Assert.Equal(200, await follow(0));
-        Write($"INSERT INTO presence VALUES ('{ring[0].Id}', '', 'another', 'quay', 'eu', 0, '9999', '9999', NULL)"); // she has arrived
+        Write($"INSERT INTO presence VALUES ('{ring[0].Id}', '', 'another', 'quay', 'eu', 0, '9999', '9999', NULL)"); // the first one has arrived
         Assert.Equal((200, 409), (await follow(1), await follow(0)));
 
         async Task<int> follow(int who) => (await ring[who].Call("POST", $"/users/{ring[(who + 1) % 3].Id}/follow")).Status;
@@ -174,7 +174,7 @@ public sealed class CompanyTests : Town
         Assert.Empty((await ann.Get("/friends/requests/sent")).AsArray());
     }
 
-    /// <summary>Or somebody could fill his inbox while he is away, and no gift would reach him.</summary>
+    /// <summary>Otherwise a player could fill the inbox of somebody who is away, and no gift would arrive there.</summary>
     [Fact]
     public async Task Whoever_asks_again_and_again_leaves_one_word()
     {
@@ -225,7 +225,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(4001, stranger.CloseCode);
     }
 
-    /// <summary>The server was busy, and hears its first call after the second one; of several machines, each hears one.</summary>
+    /// <summary>The server was busy and handles the first connection after the second one; with several servers, each gets one of them.</summary>
     [Fact]
     public async Task A_game_that_calls_twice_is_no_other_device()
     {
@@ -249,7 +249,7 @@ public sealed class CompanyTests : Town
         var left = await Enter("Ann");
         await Task.Delay(5); // ms; logins are told apart by their time
         var here = await Enter("Ann");
-        for (int breaks = 0; breaks < 2; breaks++) // where she plays the line may break too
+        for (int breaks = 0; breaks < 2; breaks++) // the connection may also break on the device in use
         {
             using var channel = await here.Listen();
             Assert.NotNull(await channel.Hear("auth_ok"));
@@ -258,7 +258,7 @@ public sealed class CompanyTests : Town
             Assert.NotNull(await late.Hear("session_replaced"));
             Assert.Equal((403, 200), (await returnToRoom(left), await returnToRoom(here)));
         }
-        bool isBack = false; // as soon as she has gone there
+        bool isBack = false; // as soon as Ann has left the other device
         for (int tries = 0; !isBack && tries < 100; tries++)
         {
             using var channel = await left.Listen();
@@ -281,7 +281,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(200, (await ann.Call("POST", "/lobby/seat", Wish(ann, written, mayCreate: false))).Status);
     }
 
-    /// <summary>Behind the router of a house the server has another address than the one that its players know.</summary>
+    /// <summary>A server behind a home router has another address than the one that its players use.</summary>
     [Fact]
     public async Task A_room_is_where_its_player_logged_in()
     {
@@ -301,7 +301,7 @@ public sealed class CompanyTests : Town
         Assert.Equal(Address, place);
         Assert.Equal(place, (await bob.Post("/lobby/seat", wish(bob, mayCreate: true)))["address"]!.GetValue<string>());
         await isListed(players: 2);
-        Write("DELETE FROM rooms"); // as machines do with one that sleeps for a minute
+        Write("DELETE FROM rooms"); // as other servers do when this one is silent for a minute
         await ann.Post("/lobby/seat", wish(ann, mayCreate: false));
         await isListed();
 
@@ -312,7 +312,7 @@ public sealed class CompanyTests : Town
 
         async Task isListed(int players = 1)
         {
-            for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // machines tell each other once a second
+            for (var patience = Stopwatch.StartNew(); ; await Task.Delay(100)) // servers update each other once a second
             {
                 var listed = (await bob.Post("/lobby", wish(bob, mayCreate: false))).AsArray().FirstOrDefault();
                 if (listed is not null && listed["name"]!.GetValue<string>() == "Quay" && listed["player_count"]!.GetValue<int>() >= players) return;
@@ -330,7 +330,7 @@ public sealed class CompanyTests : Town
         foreach (var player in players) player.Leave();
     }
 
-    /// <summary>His line broke, and his game found the way to another machine. Only then the first one notices that he has gone.</summary>
+    /// <summary>The player's connection broke, and the game reached another server. Only afterwards the first one notices that the player has gone.</summary>
     [Fact]
     public async Task Who_is_in_the_next_room_is_seen_there()
     {
@@ -351,7 +351,7 @@ public sealed class CompanyTests : Town
             Assert.Equal("Track", await roomOf(ann));
             await Task.Delay(50);
         }
-        Write("DELETE FROM presence"); // as machines do with one that could not reach the database for a minute
+        Write("DELETE FROM presence"); // as other servers do with one that could not reach the database for a minute
         await Drive([next], until: () => Task.FromResult(Write("SELECT room FROM presence") is "Track"));
         next.Leave();
         await Drive([], until: async () => await roomOf(ann) is null);
@@ -386,7 +386,7 @@ public sealed class CompanyTests : Town
         }
     }
 
-    /// <summary>Whichever machine each of them asks, and however many they are: nobody is sent away, and no room gets more than it has seats.</summary>
+    /// <summary>Whichever server they ask, and however many they are: no player is sent away, and no room gets more players than seats.</summary>
     [Theory]
     [InlineData(5, 1)]
     [InlineData(20, 5)]
@@ -412,7 +412,7 @@ public sealed class CompanyTests : Town
         Assert.Equal((7, 8), (answers.Count(static answer => answer.Status == 200), answers.Count(static answer => answer.Status == 409)));
     }
 
-    /// <summary>A machine that was switched off is in the book for a while. Its rooms are free as soon as somebody wants one.</summary>
+    /// <summary>A server that was switched off stays in the database for a while. Its rooms open elsewhere as soon as somebody wants one.</summary>
     [Fact]
     public async Task A_room_whose_machine_died_opens_elsewhere()
     {
@@ -427,7 +427,7 @@ public sealed class CompanyTests : Town
         static (string, string) place(JsonNode seat) => (seat["address"]!.GetValue<string>(), seat["room"]!.GetValue<string>());
     }
 
-    /// <summary>All of this can be tried on a screen of the game.</summary>
+    /// <summary>Players can meet all of these refusals on the game's screens.</summary>
     [Fact]
     public async Task Why_not_is_said_in_the_players_language()
     {
@@ -484,14 +484,14 @@ public sealed class CompanyTests : Town
         await ann.Post("/clans/invites", new { receiver_id = eve.Id, clan_id = clan });
         Assert.Equal(200, (await bob.Call("DELETE", "/users/me/clan")).Status);
         Assert.Equal(404, (await bob.Call("GET", "/users/me/clan")).Status);
-        Assert.Equal(2, (await ann.Get("/users/me/clan"))["role"]!.GetValue<int>()); // somebody has to lead
+        Assert.Equal(2, (await ann.Get("/users/me/clan"))["role"]!.GetValue<int>()); // a clan needs a leader
         Assert.Equal(200, (await ann.Call("DELETE", "/users/me/clan")).Status);
         Assert.Equal(404, (await eve.Call("GET", $"/clans/{clan}")).Status);
         Assert.Empty((await eve.Get("/clans/invites")).AsArray());
         await ann.Post("/clans", new { name = "Night Drivers" });
     }
 
-    /// <summary>A newcomer has invited everybody whom he could find, and none of them ever answers.</summary>
+    /// <summary>A new member has invited as many players as possible, and none of them ever answers.</summary>
     [Fact]
     public async Task Nobody_uses_up_the_invitations_of_his_clan()
     {

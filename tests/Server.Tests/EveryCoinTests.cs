@@ -13,8 +13,8 @@ using Xunit.Abstractions;
 namespace Kestrava.Server.Tests;
 
 /// <summary>
-/// Two whole games, a dealer and a server. They give, sell, race and earn, while games are killed, lines cut and the server started anew, at moments that
-/// nobody chose. Afterwards they have together what they had and earned, on their screens as on the server, and no car is lost or doubled.
+/// Two whole games, a dealer and a server. They give, sell, race and earn, while games are killed, connections cut and the server restarted at random
+/// moments. Afterwards they have together what they had and earned, on their screens as on the server, and no car is lost or doubled.
 /// </summary>
 public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 {
@@ -24,7 +24,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     readonly List<Seat> seats = [];
 
-    /// <summary>A player's place: his folder and his line stay, his game may not.</summary>
+    /// <summary>A player: the data folder and the connection stay, the game may be killed.</summary>
     sealed class Seat(Wire wire)
     {
         public readonly string Folder = Directory.CreateTempSubdirectory("kestrava-coin").FullName;
@@ -33,11 +33,11 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         public string Id = "";
     }
 
-    /// <summary>What somebody does with somebody else. Both games get the same.</summary>
+    /// <summary>The arguments of something that one player does with another. Both games get the same.</summary>
     static string[] Words(Seat me, Seat other, string id, int cash, string more = "") => [me.Id, other.Id, id, $"{cash}", more];
 
     [Theory]
-    [InlineData(AnotherEachTime)] // what a failure prints brings the same evening back
+    [InlineData(AnotherEachTime)] // a failure prints the seed that repeats it
     public void Whatever_is_cut_off_nothing_is_lost_or_made(int seed)
     {
         int dealt = 0;
@@ -112,7 +112,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
         foreach (var seat in seats) Kill(seat);
         Until(() => seats.TrueForAll(seat => seat.Game.Ask(IsAtRest)), "nothing is open");
-        Write("UPDATE pots SET opened_at = '2000-01-01T00:00:00.000Z'"); // an hour after a race of which nobody came home
+        Write("UPDATE pots SET opened_at = '2000-01-01T00:00:00.000Z'"); // an hour after a race that nobody finished
         StartServerAnew();
         foreach (var seat in seats) Kill(seat);
         Until(() => seats.TrueForAll(seat => seat.Game.Ask(IsAtRest) && seat.Game.Ask(static () => CurrencyManager.Cash) == CashOf(seat.Id)),
@@ -124,7 +124,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         Assert.Equal(all, seats.SelectMany(seat => seat.Game.Ask(Cars)).Distinct().Count());
     }
 
-    /// <summary>Somebody copies his saves to another machine, and forgets that the game is still open here.</summary>
+    /// <summary>A player copies the saves to another machine, while the game is still open here.</summary>
     [Fact]
     public void A_copy_of_the_saves_takes_nothing_from_the_game_that_goes_on()
     {
@@ -137,7 +137,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         Start(here);
         Until(() => here.Game.Ask(IsAtRest), "online");
         here.Id = here.Game.Ask(static () => UserDetails.Instance!.Account.UserId!);
-        Earn(here, 8000); // too little to be told at once
+        Earn(here, 8000); // too little to be sent at once
 
         var there = sit();
         foreach (string file in Directory.GetFiles(here.Folder)) File.Copy(file, Path.Combine(there.Folder, Path.GetFileName(file)));
@@ -247,7 +247,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     static bool HasToldAll() => UserDetails.Instance is { } player && player.Books[player.Account.UserId!].Wishes.Count == 0 && Ledger.Unheard == default;
 
-    /// <summary>Ends when it is on the disk: what is lost with a game that dies a moment earlier was never earned.</summary>
+    /// <summary>Returns when it is saved. What is lost with a game that dies a moment earlier does not count as earned.</summary>
     int Earn(Seat seat, int cash)
     {
         int sum = seat.Game.Ask(EarnNow, cash);
@@ -262,7 +262,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         return (await dealer.Post("/marketplace/listings", new { user_car_id = id, price }))["listing_id"]!.GetValue<string>();
     }
 
-    // ---- what happens to him
+    // ---- what happens to a player
 
     static void Start(Seat seat)
     {
@@ -299,7 +299,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
         return "the server starts anew";
     }
 
-    // ---- time, and the server's own book
+    // ---- time, and the server's database
 
     void Run(int frames)
     {

@@ -37,14 +37,14 @@ using Signal = Kestrava.Game.Backend.NetworkCoordinationBus.SignalType;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>A real game and a real server: what the player keeps through everything that can happen between them.</summary>
+/// <summary>A real game and a real server: what the player keeps, whatever happens between them.</summary>
 public sealed class GameTests : Town, IDisposable
 {
     readonly string saves = Directory.CreateTempSubdirectory("kestrava-game").FullName;
     readonly List<Signal> signals = [];
     static readonly GameContent content = new();
 
-    protected override string[] Settings => ["--requests-per-second", "1000"]; // a player starts his game five times within one
+    protected override string[] Settings => ["--requests-per-second", "1000"]; // the tests start the game several times a second
 
     [Fact]
     public void Whoever_plays_alone_waits_for_nobody()
@@ -65,15 +65,15 @@ public sealed class GameTests : Town, IDisposable
         Assert.NotEqual("", found[0]!["user_id"]!.GetValue<string>());
 
         Give(friend, me, 1_000);
-        Until(() => CurrencyManager.Cash == 41_000, seconds: 5); // while he plays
+        Until(() => CurrencyManager.Cash == 41_000, seconds: 5); // received while playing
         EndGame();
         Give(friend, me, 200);
         StartOnline();
-        Until(() => CurrencyManager.Cash == 41_200, seconds: 5); // while he was away
+        Until(() => CurrencyManager.Cash == 41_200, seconds: 5); // received while away
 
         Wait(Stop);
         Until(() => !APIManager.IsRealtimeReady, seconds: 5);
-        CurrencyManager.AddCurrency(CurrencyType.Cash, 50_000); // earned on the road, while nobody listens
+        CurrencyManager.AddCurrency(CurrencyType.Cash, 50_000); // earned on the road, while the server is down
         Wait(StartAgain);
         Give(friend, me, 30);
         Until(() => CurrencyManager.Cash == 91_230 && APIManager.IsRealtimeReady, seconds: 20);
@@ -85,7 +85,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((91_230, 91_230), (CurrencyManager.Cash, ServerCash()));
     }
 
-    /// <summary>While the server is repaired, the balancer in front shows a page, and calls it whatever it likes.</summary>
+    /// <summary>During maintenance the load balancer in front of the server answers with a web page, and with any status.</summary>
     [Theory]
     [InlineData(200)]
     [InlineData(404)]
@@ -138,7 +138,7 @@ public sealed class GameTests : Town, IDisposable
         var broken = Wait(() => ShowPage(int.Parse(address.Split(':')[1]), 500, () => faults++, "application/json"));
         CurrencyManager.AddCurrency(CurrencyType.Cash, 300_000);
         UserDetails.Instance!.Books.Clear();
-        Ledger.Open(UserDetails.Instance.Account.UserId!, told: null); // he has just logged in
+        Ledger.Open(UserDetails.Instance.Account.UserId!, told: null); // the player has just logged in
         faults = 0;
         Ledger.Settle();
         Until(() => faults >= 5, seconds: 60);
@@ -153,7 +153,7 @@ public sealed class GameTests : Town, IDisposable
     [Fact]
     public void Whom_the_server_does_not_let_in_hears_why()
     {
-        Wait(() => Task.WhenAll(Enumerable.Range(0, 100).Select(number => Enter($"Guest{number}")))); // as many as come from one place in an hour
+        Wait(() => Task.WhenAll(Enumerable.Range(0, 100).Select(number => Enter($"Guest{number}")))); // the most logins that one address may have in an hour
         StartGame(Address);
         var account = new ServerAccount(APIManager.Instance!);
         Until(() => account.Refusal == "Too many new players from your network. Please try again later.", seconds: 20);
@@ -190,13 +190,13 @@ public sealed class GameTests : Town, IDisposable
         Do(Ledger.Settle);
         Assert.Equal((true, false), (Ledger.CanGoToOthers(300), Ledger.CanGoToOthers(301)));
         CurrencyManager.AddCurrency(CurrencyType.Cash, 500);
-        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 9000, queueServerDelta: true); // for a part of his car
+        CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 9000, queueServerDelta: true); // for a part of the car
         CurrencyManager.AddCurrency(CurrencyType.Cash, 100);
         Do(Ledger.Settle);
         Assert.Equal((true, false), (Ledger.CanGoToOthers(900), Ledger.CanGoToOthers(901)));
     }
 
-    /// <summary>Most points win, and the other one still drives when he goes.</summary>
+    /// <summary>The most points win, and the other driver has not finished when this one leaves.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -249,7 +249,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(StartAgain);
     }
 
-    /// <summary>After a power cut, or out of a backup: the saves do not know yet that the server has heard of their money.</summary>
+    /// <summary>After a power cut, or from a backup: the saves do not know yet that the server has already booked their money.</summary>
     [Theory]
     [InlineData(10_000, 0)]
     [InlineData(10_000, 500)]
@@ -280,7 +280,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((all + earnedSince, all + earnedSince), (CurrencyManager.Cash, ServerCash()));
     }
 
-    /// <summary>He has copied his folder to a laptop, and plays now here and now there.</summary>
+    /// <summary>The player has copied the data folder to a laptop, and plays on both in turn.</summary>
     [Fact]
     public void Two_devices_share_one_purse()
     {
@@ -358,7 +358,7 @@ public sealed class GameTests : Town, IDisposable
         var (all, things) = (CurrencyManager.Wallet, Belongings.Now.Things);
         EndGame();
 
-        PutSavesBack(travelled); // this one has been away from the net meanwhile
+        PutSavesBack(travelled); // this device was offline meanwhile
         StartGame(server: null);
         AddProgress();
         Assert.Equal(9, ClaimAll());
@@ -390,7 +390,7 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    /// <summary>Nobody tells it, for the account plays elsewhere.</summary>
+    /// <summary>The game gets no message, because the account is used elsewhere.</summary>
     [Fact]
     public void A_streak_that_went_on_elsewhere_is_known_to_a_game_that_was_left_open()
     {
@@ -436,7 +436,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.All(Enumerable.Range(0, 3), static slot => Assert.False(DailyTasksManager.Instance!.GetSlot(slot)!.IsCompleted));
     }
 
-    /// <summary>He has copied his folder before any server knew him.</summary>
+    /// <summary>The player copied the data folder before the first contact with a server.</summary>
     [Fact]
     public void What_was_achieved_without_a_server_does_not_pay_again_on_the_other_device()
     {
@@ -467,10 +467,10 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    /// <summary>His saves are of a time when games did not tell it.</summary>
+    /// <summary>The saves are from a time when games did not report stars.</summary>
     [Theory]
     [InlineData(true)]
-    [InlineData(false)] // nor kept a book
+    [InlineData(false)] // nor kept a ledger
     public void Stars_of_an_old_save_are_known_to_the_other_devices(bool hasBook)
     {
         StartOnline();
@@ -536,7 +536,7 @@ public sealed class GameTests : Town, IDisposable
 
     [Theory]
     [InlineData(3)]
-    [InlineData(-1)] // its clock slept too: to the game the token still looks good
+    [InlineData(-1)] // its clock stood still, too, so the token still looks valid to the game
     public void A_machine_that_slept_past_its_token_comes_back(int hoursAhead)
     {
         StartOnline();
@@ -568,7 +568,7 @@ public sealed class GameTests : Town, IDisposable
     public void Another_machine_takes_the_session_over_with_all_the_money()
     {
         StartOnline();
-        Do(Ledger.Settle); // as at every login: what comes now is told when the session goes
+        Do(Ledger.Settle); // as after every login; what is earned now is sent when the session ends
         CurrencyManager.AddCurrency(CurrencyType.Cash, 700);
         var elsewhere = new Caller(Address);
         var login = new { device_id = ServerIdentity.SecretFor(APIManager.Instance!.DeviceId) };
@@ -578,11 +578,11 @@ public sealed class GameTests : Town, IDisposable
         Until(() => ServerCash() == 40_700, seconds: 5);
         Assert.NotNull(Wait(() => channel.Hear("purse_changed")));
         Steps(60);
-        Assert.False(APIManager.IsRealtimeReady); // and does not take it back by itself
+        Assert.False(APIManager.IsRealtimeReady); // and the game does not take the session back by itself
         Assert.DoesNotContain(Signal.RealtimeUnavailable, signals);
     }
 
-    /// <summary>His laptop wakes up in the evening: its token has run out, and a new one must not count as his newest login.</summary>
+    /// <summary>The player's laptop wakes up in the evening. Its token has expired, and a new one must not count as the latest login.</summary>
     [Fact]
     public void A_machine_that_wakes_up_does_not_throw_out_the_one_on_which_he_plays()
     {
@@ -597,7 +597,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => signals.Contains(Signal.SessionReplacementDetected), seconds: 5);
     }
 
-    /// <summary>His game wakes up and renews its token, while he presses Drive.</summary>
+    /// <summary>The game wakes up and renews its token, while the player presses Drive.</summary>
     [Fact]
     public void A_renewed_token_does_not_undo_a_new_login()
     {
@@ -606,7 +606,7 @@ public sealed class GameTests : Town, IDisposable
         Thread.Sleep(1000); // the answer is there, and no frame has passed
         Assert.True(Ask(() => APIManager.Instance.RefreshTokenAsync(tokenOnly: true)) && Ask(() => login).IsSuccess);
         Until(() => APIManager.IsRealtimeReady, seconds: 20);
-        var after = new Caller(Address); // the game itself, when its line was out for a moment
+        var after = new Caller(Address); // the game itself, after a moment without connection
         after.UseToken(APIManager.Instance.GetAuthToken()!);
         using var channel = Wait(after.Listen);
         Assert.NotNull(Wait(() => channel.Hear("auth_ok")));
@@ -620,7 +620,7 @@ public sealed class GameTests : Town, IDisposable
         string kept = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(APIManager.Instance!.DeviceId)));
         Assert.Equal(1L, Write($"SELECT count(*) FROM devices WHERE hash <> '{kept}'"));
 
-        Write("DELETE FROM secrets WHERE name = 'certificate'"); // whoever answers from now on is somebody else
+        Write("DELETE FROM secrets WHERE name = 'certificate'"); // from now on the server has another identity
         Wait(Restart);
         Assert.Equal(0, Ask(APIManager.Instance!.GetUserProfileAsync).StatusCode);
     }
@@ -634,7 +634,7 @@ public sealed class GameTests : Town, IDisposable
         var friends = FriendManager.Instance!;
         Wait(() => friend.Post("/friends/requests", new { receiver_id = me }));
         Until(() => friends.GetFriendStatus(friend.Id) == FriendStatus.Incoming, seconds: 5);
-        using (Wait(friend.Listen)) // he was there before they became friends
+        using (Wait(friend.Listen)) // online before they became friends
         {
             Do(() => friends.ToggleFriendRequest(friend.Id));
             Until(() => friends.GetAllFriends()[0].AppOnline, seconds: 5);
@@ -648,7 +648,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => ClanManager.Instance!.GetInvites().Count == 1, seconds: 5);
         EndGame();
 
-        Wait(() => friend.Call("DELETE", $"/friends/{me}")); // while he was away
+        Wait(() => friend.Call("DELETE", $"/friends/{me}")); // while the player was away
         StartOnline();
         Until(() => ClanManager.Instance!.GetInvites().Count == 1 && FriendManager.Instance!.GetFriendStatus(stranger.Id) == FriendStatus.Pending, seconds: 5);
         Assert.Empty(FriendManager.Instance!.GetAllFriends());
@@ -658,15 +658,15 @@ public sealed class GameTests : Town, IDisposable
         Do(() => ClanManager.Instance!.AcceptInvite(ClanManager.Instance.GetInvites().Single(invite => invite.ClanId == clan).InviteId!));
         Do(ClanManager.Instance!.RefreshClanInfo);
         Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()!.ClanId);
-        Assert.Empty(ClanManager.Instance.OpenInvites); // to the other one he could only be told that he is in a clan already
+        Assert.Empty(ClanManager.Instance.OpenInvites); // accepting the other one would fail, because the player is in a clan
         Wait(Stop);
         Do(ClanManager.Instance.RefreshClanInfo);
-        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // a server that is away throws nobody out
+        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // an unreachable server ends no membership
         Wait(StartAgain);
         EndTokens();
         Write("UPDATE devices SET hash = 'not ' || hash");
         Do(ClanManager.Instance.RefreshClanInfo);
-        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // nor does one that does not know him for a while
+        Assert.Equal(clan, ClanManager.Instance.GetCurrentClanInfo()?.ClanId); // nor does one that does not know the player for a while
     }
 
     [Fact]
@@ -699,7 +699,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => clans.OpenInvites.Any(), seconds: 5);
         Do(() => APIManager.Instance!.CreateClanAsync("Owls", null, 0));
         Do(clans.RefreshClanInfo);
-        APIManager.Instance!.SetRealtimeReconnectAllowed(false); // he drives alone
+        APIManager.Instance!.SetRealtimeReconnectAllowed(false); // the player drives alone
         Do(clans.Leave);
         Assert.Equal((null, 0), (clans.GetCurrentClanInfo(), clans.OpenInvites.Count()));
     }
@@ -762,7 +762,7 @@ public sealed class GameTests : Town, IDisposable
         wire.IsDeaf = true;
         Do(() => friends.AcceptFriendRequest(request)); // the server hears it, and its answer is lost
         wire.IsDeaf = false;
-        for (int presses = 0; friends.GetFriendStatus(friend.Id) != FriendStatus.Friend; presses++) // he presses again, until it looks done
+        for (int presses = 0; friends.GetFriendStatus(friend.Id) != FriendStatus.Friend; presses++) // pressed again until it looks done
         {
             Assert.True(presses < 20);
             Steps(200);
@@ -809,7 +809,7 @@ public sealed class GameTests : Town, IDisposable
         Rename("Cid");
         UserDetails.Instance.SelectedProfilePictureId = 7;
         EndGame();
-        StartOnline(); // somebody else has that name, so both sides go on with the old one
+        StartOnline(); // the name is taken, so both sides go on with the old one
         Assert.Equal(("Bea", false), (UserDetails.Instance!.Account.Username, UserDetails.Instance.Account.HasUnsentProfile));
         Assert.Equal(7, APIManager.CurrentUserProfile!.SelectedProfilePictureId);
         Assert.Contains("Bea", NotificationManager.Instance!.Recent[0].Text);
@@ -825,7 +825,7 @@ public sealed class GameTests : Town, IDisposable
         panel.ShowChangeNamePanel();
         panel.newUsernameInput.Text = name;
         panel.approveUsernameChangeButton.Press();
-        screen.Object.SetActive(false); // and looks elsewhere meanwhile
+        screen.Object.SetActive(false); // the player leaves the screen meanwhile
         Until(() => UserDetails.Instance!.Account.Username == name && panel.approveUsernameChangeButton.IsInteractable, seconds: 5);
     }
 
@@ -852,7 +852,7 @@ public sealed class GameTests : Town, IDisposable
     {
         StartOnline();
         (UserDetails.Instance!.IntroFlowStep, UserDetails.Instance.SelectedProfilePictureId) = (IntroFlowStep.Complete, 7);
-        UserDetails.Instance.Account.HasUnsentProfile = true; // its line was out for a moment
+        UserDetails.Instance.Account.HasUnsentProfile = true; // the connection was lost for a moment
         Rename("Ann");
         EndGame();
         StartOnline();
@@ -960,13 +960,13 @@ public sealed class GameTests : Town, IDisposable
             panel.amountInput.EndWriting(); // by Enter
             panel.OnSendClicked();
             panel.OnSendClicked();
-            Assert.Equal(amount != written, panel.amountInput.IsWriting); // what can't be paid is put right at once
+            Assert.Equal(amount != written, panel.amountInput.IsWriting); // a wrong amount can be corrected at once
         }
         Until(() => !panel.Object.IsActive, seconds: 5);
         Assert.Equal((40_000, before + 1700), (CurrencyManager.Cash, Wait(friend.Cash)));
     }
 
-    /// <summary>Its button stands beside the one that leads to the friend.</summary>
+    /// <summary>The button that does so is next to the one that leads to the friend.</summary>
     [Fact]
     public void No_click_beside_a_friend_ends_the_friendship_unasked()
     {
@@ -1049,7 +1049,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.True(Ask(() => APIManager.Instance!.SendCarAsync(first)).IsSuccess); // what is kept can change
     }
 
-    /// <summary>Friends take turns with their servers.</summary>
+    /// <summary>Friends who take turns in running the server.</summary>
     [Fact]
     public void At_every_server_sold_cars_stay_sold_liveries_are_sent_and_the_player_reads_the_name_that_others_read()
     {
@@ -1086,7 +1086,7 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    /// <summary>Bought on a laptop, and taken out again: the other device has it, and so has one that lost the car.</summary>
+    /// <summary>A part was bought on a laptop and taken off again. It must be on the other device, too, and on one that lost the car.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -1131,7 +1131,7 @@ public sealed class GameTests : Town, IDisposable
         laptop = Play(laptop, true);
         AssertAlike("found/flag 2, lamp 1, rim 5");
 
-        desktop = Play(desktop, false, ("horn", 1)); // of a time when the server counted no parts
+        desktop = Play(desktop, false, ("horn", 1)); // from a time when the server counted no parts
         StartGame(server: null);
         foreach (var book in UserDetails.Instance!.Books.Values) (book.Things, book.Wishes) = (null, []);
         Do(() => UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance));
@@ -1140,7 +1140,7 @@ public sealed class GameTests : Town, IDisposable
         laptop = Play(laptop, true);
         AssertAlike("found/flag 2, horn 1, lamp 1, rim 5");
 
-        laptop = Play(laptop, false, ("luck/exotic", 2)); // as a game of before kept what it did not know
+        laptop = Play(laptop, false, ("luck/exotic", 2)); // as older games kept what they did not know
         laptop = Play(laptop, true);
         desktop = Play(desktop, true);
         AssertAlike("found/flag 2, horn 1, lamp 1, rim 5", luck: 2);
@@ -1184,7 +1184,7 @@ public sealed class GameTests : Town, IDisposable
             car.carValues.brakes = 2;
             car.NoteChosenBuild();
         });
-        laptop = Change(laptop, static car => car.carValues.currentFuelLiters = 7); // no choice of his
+        laptop = Change(laptop, static car => car.carValues.currentFuelLiters = 7); // not a choice of the player
         desktop = Sync(desktop);
         laptop = Sync(laptop);
         Assert.Equal((3, 2), Seen());
@@ -1284,7 +1284,7 @@ public sealed class GameTests : Town, IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)] // whose game had counted no decals yet
+    [InlineData(true)] // saves from before the game counted decals
     public void A_car_that_is_sold_on_another_device_takes_its_decals_along(bool hasOldSaves)
     {
         var decal = content.Vinyls.vinyls.Find(static decal => decal.store is { ownership: OwnershipModel.Consumable })!;
@@ -1311,7 +1311,7 @@ public sealed class GameTests : Town, IDisposable
         });
     }
 
-    /// <summary>His other game is still open, and what he chose there comes up while he plays here.</summary>
+    /// <summary>The game on the other device is still open, and what was chosen there arrives while the player is playing here.</summary>
     [Fact]
     public void What_another_device_put_on_a_car_comes_into_the_backpack_when_this_one_has_chosen_since()
     {
@@ -1329,7 +1329,7 @@ public sealed class GameTests : Town, IDisposable
 
         StartOnline();
         Do(Ledger.Settle);
-        Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // after all that the login began
+        Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // waits for everything that the login started
         Assert.True(CarJsonHandler.TryPatchDocument(key, car => Wear(car.carValues, 1), createIfMissing: false));
         Wait(() => elsewhere.Post("/users/me/cars", JsonNode.Parse(told)!));
         Until(() => InventoryService.GetCount(spoilers[0]!.store) == 1, seconds: 10);
@@ -1372,7 +1372,7 @@ public sealed class GameTests : Town, IDisposable
         PutSavesBack(here);
     }
 
-    /// <summary>It stands there as from the factory until the server has answered, but nobody took its parts off.</summary>
+    /// <summary>The car looks as from the factory until the server has answered, which must not count as taking its parts off.</summary>
     [Theory]
     [InlineData(false, true)]
     [InlineData(true, true)]
@@ -1396,7 +1396,7 @@ public sealed class GameTests : Town, IDisposable
         if (isOnline)
         {
             StartOnline();
-            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // after all that the login began
+            Do(APIManager.Instance!.SyncCarsFromServerToLocalAsync); // waits for everything that the login started
         }
         else StartGame(server: null);
         CarJsonHandler.DeleteCarFile(car);
@@ -1417,7 +1417,7 @@ public sealed class GameTests : Town, IDisposable
         int Spoiler() => CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(car))!.visual!.spoilerId;
     }
 
-    /// <summary>The laptop has no line while the desktop buys the same upgrade, or sells the car. A copy of the laptop's saves has bought nothing.</summary>
+    /// <summary>The laptop is offline while the desktop buys the same upgrade, or sells the car. A copy of the laptop's saves has bought nothing.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -1484,7 +1484,7 @@ public sealed class GameTests : Town, IDisposable
         }
     }
 
-    /// <summary>He left this game open in its menu, and may come back after hours and buy something there.</summary>
+    /// <summary>The player left this game open in its menu, and may come back after hours and buy something.</summary>
     [Fact]
     public void A_game_that_was_left_open_shows_the_purse_as_the_other_device_changes_it()
     {
@@ -1505,7 +1505,7 @@ public sealed class GameTests : Town, IDisposable
             }, seconds: 30);
         }
         Wait(() => laptop.Post("/users/me/currency/change?claim=gift%2Fpier&note=", new { cash_delta = 0 })); // for a car, or a part
-        Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // or it would wait here too
+        Until(() => UserDetails.Instance!.Data.CollectedGiftIds.Contains("pier"), seconds: 30); // otherwise the gift could be found here again
         Steps(60);
         var car = new { car_name = $"hatch~{CarJsonHandler.CreateInstanceId()}", car_data = JsonSerializer.SerializeToNode(new CarValuesData
         {
@@ -1517,7 +1517,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => UserDetails.Instance!.OwnedCarKeys.Contains(car.car_name), seconds: 5);
     }
 
-    /// <summary>Both tell of it in the same moment, so neither has heard of the other.</summary>
+    /// <summary>Both devices report at the same moment, before they have heard of each other.</summary>
     [Fact]
     public void What_two_devices_do_to_a_car_at_once_is_paid_once_and_nothing_of_it_is_lost()
     {
@@ -1563,13 +1563,13 @@ public sealed class GameTests : Town, IDisposable
         var buyer = Wait(() => Enter("Buyer"));
         var deal = new CarDeal(CarDeal.NewId(UserDetails.Instance!.Account.UserId!, 0, sold), sold, PriceCash: 0, IsSale: true);
         Do(() => CarDeals.TryAgree(deal));
-        EndGame(); // and he never starts it again
+        EndGame(); // and the player never starts it again
         Assert.True((bool)Wait(() => buyer.Post($"/deals/{deal.Id}", new { came_about = true }))["came_about"]!);
 
         PutSavesBack(desktop);
         StartOnline();
         Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
-        Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the login began
+        Do(() => APIManager.Instance!.SendCarAsync(kept)); // waits for everything that the login started
         Assert.Equal((1, false), (ServerCars(), CarJsonHandler.CarSaveFileExists(sold)));
         string terms = CarDeal.Terms(buyer.Id, 0, sold) + "1";
         var purchase = new CarDeal($"{terms}-{Secrets.Sign(Secrets.Hash(buyer.Token), terms)}", sold, PriceCash: 0, IsSale: false);
@@ -1583,7 +1583,7 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((2, sold), (ServerCars(), UserDetails.Instance!.SelectedOwnedCarKey));
     }
 
-    /// <summary>The laptop slept meanwhile, and nobody logs in when it is opened again.</summary>
+    /// <summary>The laptop was asleep meanwhile, and opening it again involves no new login.</summary>
     [Fact]
     public void A_car_that_was_sold_while_this_machine_slept_does_not_come_back()
     {
@@ -1598,18 +1598,18 @@ public sealed class GameTests : Town, IDisposable
         Until(() => !APIManager.IsRealtimeReady, seconds: 5);
         Wait(StartAgain);
         Until(() => !UserDetails.Instance!.OwnedCarKeys.Contains(sold), seconds: 20);
-        Do(() => APIManager.Instance!.SendCarAsync(kept)); // after all that the return began
+        Do(() => APIManager.Instance!.SendCarAsync(kept)); // waits for everything that the return started
         Assert.Equal(1, ServerCars());
     }
 
-    /// <summary>Its line still seems to be there, and its cars are on their way already.</summary>
+    /// <summary>The connection still seems to work, and the device is already sending its cars.</summary>
     [Fact]
     public void A_car_that_was_sold_elsewhere_is_not_sent_back_by_whoever_has_not_heard_of_it()
     {
         var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
         StartOnline();
         string sold = Mint(), kept = Mint();
-        Until(() => ServerCars() == 2, seconds: 30); // with all that the login began
+        Until(() => ServerCars() == 2, seconds: 30); // with everything that the login started
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         SellElsewhere(sold);
         Assert.True(CarJsonHandler.TryPatchDocument(sold, document =>
@@ -1620,7 +1620,7 @@ public sealed class GameTests : Town, IDisposable
         Do(() => APIManager.Instance!.SendCarAsync(sold));
         Do(() => APIManager.Instance!.SendCarAsync(kept));
         Assert.Equal((1, false), (ServerCars(), UserDetails.Instance!.OwnedCarKeys.Contains(sold)));
-        Assert.Equal(1, InventoryService.GetCount(spoiler.store)); // he has paid for it
+        Assert.Equal(1, InventoryService.GetCount(spoiler.store)); // the player has paid for it
     }
 
     void SellElsewhere(string car)
@@ -1631,7 +1631,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(() => elsewhere.Call("DELETE", $"/users/me/cars/{car}"));
     }
 
-    /// <summary>The buyer's word comes first, and moves the money at the server.</summary>
+    /// <summary>The buyer's confirmation arrives first, and moves the money at the server.</summary>
     [Fact]
     public void The_price_of_a_car_counts_once_while_its_seller_still_waits()
     {
@@ -1645,7 +1645,7 @@ public sealed class GameTests : Town, IDisposable
         Do(() => CarDeals.TryAgree(deal));
         Wait(() => buyer.Post($"/deals/{deal.Id}", new { came_about = true }));
         Do(Ledger.Settle);
-        Assert.True(CurrencyManager.Cash == before || CurrencyManager.Cash == before + 300); // he may have heard of it by now
+        Assert.True(CurrencyManager.Cash == before || CurrencyManager.Cash == before + 300); // the game may have heard of it by now
         Assert.True(Ask(() => CarDeals.Settle(deal, isWanted: false)));
         Do(Ledger.Settle);
         Assert.Equal(before + 300, CurrencyManager.Cash);
@@ -1731,7 +1731,7 @@ public sealed class GameTests : Town, IDisposable
         Wait(StartAgain);
         Until(() => mine.carValuesManager.VinylTextureId != id, seconds: 60); // and then the new one, without another login
 
-        seen.carValuesManager.VinylTextureId = "../../"; // from somebody who means no good
+        seen.carValuesManager.VinylTextureId = "../../"; // from a player with bad intentions
         seen.carVinylManager.OnNetworkedVinylIdChanged("../../");
         Steps(10);
         Assert.Same(picture, seen.carPaintManager.OverlayTexture);
@@ -1747,7 +1747,7 @@ public sealed class GameTests : Town, IDisposable
         Until(() => line.Length > 20, seconds: 60);
         BuildLoggingRuntime.LogsEnabled = false;
         Log.Written -= Follow;
-        Assert.Equal("begins ends begins ends ", line); // or on a slow one neither would arrive in time
+        Assert.Equal("begins ends begins ends ", line); // one after the other, otherwise neither would arrive in time on a slow connection
     }
 
     static IEnumerable<VinylDecalData> Confetti(int count)
@@ -1836,7 +1836,7 @@ public sealed class GameTests : Town, IDisposable
             return await from.Post("/users/me/send-money", new { receiver_id = to, amount, currency_type = "cash" });
         });
 
-    /// <summary>Asked once more when the server has enough: no player is as fast as these games.</summary>
+    /// <summary>Retries when the server limits requests, because these games are faster than any player.</summary>
     static int ServerCash()
     {
         var answer = Ask(APIManager.Instance!.GetUserCurrencyAsync);

@@ -9,7 +9,7 @@ using Microsoft.Extensions.Logging.Abstractions;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>What no game would send. Each is refused with the right number, and nobody owns anything else afterwards.</summary>
+/// <summary>Requests that no game would send. Each is refused with the right status, and afterwards everybody owns the same as before.</summary>
 public sealed class HostileTests : Town
 {
     const string Sql = "x'; UPDATE users SET cash = 2000000000; --";
@@ -77,7 +77,7 @@ public sealed class HostileTests : Town
         Assert.Equal("bobs~car", (await bob.Get("/users/me/cars"))[0]!["car_name"]!.GetValue<string>());
     }
 
-    /// <summary>Everything that belongs to a player asks for a token.</summary>
+    /// <summary>Everything that belongs to a player requires a token.</summary>
     [Fact]
     public async Task Strangers_see_only_the_market()
     {
@@ -116,7 +116,7 @@ public sealed class HostileTests : Town
         Assert.Equal("with a thousand decals", Assert.Single((await eve.Get("/users/me/cars")).AsArray())!["car_name"]!.GetValue<string>());
     }
 
-    /// <summary>Whatever a stranger looks for, the server keeps none of it.</summary>
+    /// <summary>The server must not keep anything in memory for the searches of strangers.</summary>
     [Fact]
     public async Task Many_looks_at_the_market_stay_nowhere()
     {
@@ -147,7 +147,7 @@ public sealed class HostileTests : Town
         {
             while (!isOver) await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => stranger.Call("GET", "/regions")));
         });
-        var channels = await Task.WhenAll(players.Select(player => player.Listen())); // all come back in the same second
+        var channels = await Task.WhenAll(players.Select(player => player.Listen())); // all reconnect in the same second
         foreach (var channel in channels)
         {
             Assert.NotNull(await channel.Hear("auth_ok"));
@@ -170,7 +170,7 @@ public sealed class HostileTests : Town
         await Task.WhenAll(flood);
     }
 
-    /// <summary>Once a channel is open, a refusal is a fault that fills the log.</summary>
+    /// <summary>Once a connection is open, a refusal is an error that fills the log.</summary>
     [Fact]
     public async Task Too_many_channels_are_refused_before_they_open()
     {
@@ -190,7 +190,7 @@ public sealed class HostileTests : Town
         Assert.Contains(false, opened);
     }
 
-    /// <summary>Behind a balancer everybody seems to come from one place. Whoever names another place himself is not believed.</summary>
+    /// <summary>Behind a load balancer all players seem to have one address. Addresses that players claim themselves are not trusted.</summary>
     [Theory]
     [InlineData("127.0.0.1", 200)]
     [InlineData("192.0.2.7", 503)]
@@ -216,10 +216,10 @@ public sealed class HostileTests : Town
         int[] answers = await Task.WhenAll(Enumerable.Range(7370, 20).Select(code => Knock(eve, $"{code}")));
         Assert.Equal([404, 429], answers.Distinct().Order());
         Assert.Equal(429, await Knock(eve, "7391"));
-        Assert.Equal(200, await Knock(await Enter("Bob"), "7391")); // who knows it comes in at once
+        Assert.Equal(200, await Knock(await Enter("Bob"), "7391")); // players who know it get in at once
     }
 
-    /// <summary>Whoever is in a private room may believe that no stranger walks in.</summary>
+    /// <summary>Players in a private room rely on no stranger joining them.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -241,7 +241,7 @@ public sealed class HostileTests : Town
     public async Task A_game_that_rooms_would_not_understand_learns_it_before() =>
         Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
 
-    /// <summary>Eight free accounts ask for a room's seats again and again, and never come.</summary>
+    /// <summary>Eight free accounts ask for seats in a room again and again, and never join.</summary>
     [Fact]
     public void Who_only_asks_keeps_nobody_out()
     {
@@ -268,7 +268,7 @@ public sealed class HostileTests : Town
         Assert.Equal([409, 409, 200, 200, 200, 200], answers);
     }
 
-    /// <summary>He had a seat, and somebody else got it while he did not come.</summary>
+    /// <summary>The player had a seat, but came so late that somebody else got it.</summary>
     [Fact]
     public void Who_comes_too_late_finds_his_seat_taken()
     {
@@ -295,7 +295,7 @@ public sealed class HostileTests : Town
         }
     }
 
-    /// <summary>After a restart. The thread of all rooms waits for the same lock.</summary>
+    /// <summary>After a restart. The thread that runs all rooms waits for the same lock.</summary>
     [Fact]
     public void Thousands_come_back_at_once()
     {
@@ -304,10 +304,10 @@ public sealed class HostileTests : Town
         var clock = Stopwatch.StartNew();
         for (int i = 0; i < 10_000; i++) rooms.Promise($"{i}", new("1", "eu", $"quay {i / 8}", MayCreate: true, IsVisible: true, Seats: 8, Properties: null));
         Assert.Equal(1250, rooms.All("1", "eu").Count);
-        Assert.InRange(clock.Elapsed.TotalSeconds, 0, 10); // a hundred, where each is compared with all others
+        Assert.InRange(clock.Elapsed.TotalSeconds, 0, 10); // it would take a hundred if each were compared with all others
     }
 
-    /// <summary>After a restart, whoever stood before a full room can be faster than those who drove in it.</summary>
+    /// <summary>After a restart, players who were waiting for a full room can be faster than those who drove in it.</summary>
     [Fact]
     public void Nobody_takes_the_seat_of_a_player_who_comes_back()
     {
@@ -320,11 +320,11 @@ public sealed class HostileTests : Town
         Assert.Equal("hill", rooms.Promise("eve", wish with { Name = "hill", SeeksCompany = true }).Room);
         rooms.Promise("bob", wish, isBack: true);
         clock.Seconds += 12;
-        Assert.Equal("quay", rooms.Promise("eve", wish).Room); // whoever has not come by now does not want it any more
+        Assert.Equal("quay", rooms.Promise("eve", wish).Room); // players who have not come back by now lose their seats
 
         clock.Seconds += 13;
         rooms.Told();
-        rooms.Promise("ann", wish, isBack: true); // it was only empty while her line was out
+        rooms.Promise("ann", wish, isBack: true); // the room was only empty while Ann's connection was lost
         Assert.Equal("quay", rooms.Promise("eve", wish).Room);
     }
 
@@ -354,7 +354,7 @@ public sealed class HostileTests : Town
         Assert.InRange((await bob.Get("/users/me/notifications")).AsArray().Count, 1, 12);
     }
 
-    /// <summary>He is away, and finds what friends and honest strangers wrote.</summary>
+    /// <summary>Bob is away, and his inbox must keep room for friends and honest strangers.</summary>
     [Theory]
     [InlineData(24, 0, false, 200)]
     [InlineData(25, 0, true, 409)]
@@ -373,7 +373,7 @@ public sealed class HostileTests : Town
         Assert.Equal(expected, (await eve.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
     }
 
-    /// <summary>The server keeps and judges each pot, and a room tells each newcomer everything.</summary>
+    /// <summary>The server has to keep and decide each pot, and a room sends everything to each newcomer.</summary>
     [Fact]
     public async Task Nobody_races_everywhere_at_once()
     {
@@ -387,7 +387,7 @@ public sealed class HostileTests : Town
         Assert.Equal(200, (await eve.Call("POST", "/pots/7/stake", new { cash = 0, is_racing = false })).Status);
     }
 
-    /// <summary>All of them are kept for ever, and read at each login.</summary>
+    /// <summary>All claims are kept for ever, and read at each login.</summary>
     [Fact]
     public async Task Nobody_claims_without_end()
     {
@@ -396,7 +396,7 @@ public sealed class HostileTests : Town
             (await eve.Call("POST", "/users/me/claims", Enumerable.Range(1000 * thousand, 1000).Select(static number => $"gift/{number}"))).Status;
         for (int i = 0; i < 10; i++) Assert.Equal(200, await claim(i));
         Assert.Equal(400, await claim(10));
-        Assert.Equal(200, await claim(0)); // told again
+        Assert.Equal(200, await claim(0)); // sent again
     }
 
     [Fact]
@@ -412,7 +412,7 @@ public sealed class HostileTests : Town
         Assert.Equal(40_010, await ann.Cash());
     }
 
-    /// <summary>A program may have only so many, and without one nobody can say a word.</summary>
+    /// <summary>A program can have only a limited number of connections, and without a free one no player could log in.</summary>
     [Fact]
     public async Task Nobody_takes_all_lines()
     {
@@ -428,7 +428,7 @@ public sealed class HostileTests : Town
         lines.ForEach(static line => line.Dispose());
     }
 
-    /// <summary>Games repeat what answers 500 and above.</summary>
+    /// <summary>Games retry requests that fail with 500 or above.</summary>
     [Fact]
     public async Task What_never_works_is_refused_for_good()
     {

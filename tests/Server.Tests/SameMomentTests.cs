@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>Two machines are asked at the same moment for what allows only one order of things. A file has one writer, a PostgreSQL many.</summary>
+/// <summary>Two servers get requests at the same moment that must be handled one after the other. A database file has one writer, a PostgreSQL many.</summary>
 public sealed class SameMomentTests : Town
 {
     const int Times = 25;
@@ -14,7 +14,7 @@ public sealed class SameMomentTests : Town
     async Task<(Caller Ann, Caller Bob)> EnterBoth()
     {
         neighbour = await StartNeighbour("--requests-per-second", "100000");
-        return (await Enter("Ann", Book.IsShared ? Address : Next), await Enter("Bob", Next)); // a file belongs to one machine
+        return (await Enter("Ann", Book.IsShared ? Address : Next), await Enter("Bob", Next)); // a file belongs to one server
     }
 
     [Fact]
@@ -29,7 +29,7 @@ public sealed class SameMomentTests : Town
             foreach (var one in new[] { ann, bob }) await one.Post($"/pots/race{race}/stake", new { cash = 100, is_racing = true });
             await Task.WhenAll(new[] { ann, bob }.Select(one => one.Post($"/pots/race{race}/end", new { user_id = ann.Id })));
             Assert.Equal((50_000 + 100 * race, 50_000 - 100 * race), (await ann.Cash(), await bob.Cash()));
-            await Task.Delay(100); // nobody asks too often
+            await Task.Delay(100); // stays below the limit of requests
         }
     }
 
@@ -51,7 +51,7 @@ public sealed class SameMomentTests : Town
         Assert.Equal(50_000, await ann.Cash());
     }
 
-    /// <summary>The server was silent, and his game has asked again.</summary>
+    /// <summary>The server did not answer, and the game has asked again.</summary>
     [Fact]
     public async Task A_device_opens_one_account()
     {
@@ -65,7 +65,7 @@ public sealed class SameMomentTests : Town
         }
     }
 
-    /// <summary>The first machine was slow to answer, and his game asked the next one.</summary>
+    /// <summary>The first server was slow to answer, and the game asked the next one.</summary>
     [Fact]
     public async Task One_wish_counts_once()
     {
@@ -79,7 +79,7 @@ public sealed class SameMomentTests : Town
         static Task earn(Caller one, int wish) => one.Call("POST", "/users/me/currency/change", new { cash_delta = 10 }, key: $"desk.{wish}");
     }
 
-    /// <summary>He saves his game and offers the car again while somebody buys it.</summary>
+    /// <summary>The seller saves the game and offers the car again while somebody buys it.</summary>
     [Fact]
     public async Task What_is_sold_is_not_kept_too()
     {
@@ -117,7 +117,7 @@ public sealed class SameMomentTests : Town
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
-        for (int i = 0; i < 6; i++) // nobody is told more in a minute
+        for (int i = 0; i < 6; i++) // as many notifications as a player may get in a minute
         {
             await Task.WhenAll(ask(ann, bob), ask(bob, ann));
             Assert.Single((await ann.Get("/friends")).AsArray());
@@ -128,7 +128,7 @@ public sealed class SameMomentTests : Town
         static Task ask(Caller one, Caller other) => one.Post("/friends/requests", new { receiver_id = other.Id });
     }
 
-    /// <summary>On a telephone and at a desk: one of them goes on.</summary>
+    /// <summary>On a phone and at a desk: one of the two stays connected.</summary>
     [Fact]
     public async Task Of_two_channels_one_stays()
     {

@@ -2,10 +2,10 @@ using Kestrava.Server.Data;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>What somebody types who sets up a server for his friends.</summary>
+/// <summary>What players may type who set up a server for their friends.</summary>
 public sealed class SettingsTests
 {
-    /// <summary>Passed over, it would leave him with the usual port, or with a book in which nobody has a car.</summary>
+    /// <summary>If such mistakes were ignored, the server would use its usual port, or an empty database.</summary>
     [Theory]
     [InlineData("7500")]
     [InlineData("--port")]

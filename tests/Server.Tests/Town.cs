@@ -31,12 +31,12 @@ public abstract class Town : IAsyncLifetime
     protected Task Stop() => server.DisposeAsync().AsTask();
     protected async Task StartAgain() => server = await Start(server.Port);
 
-    /// <summary>Another machine on the same database.</summary>
+    /// <summary>Another server on the same database.</summary>
     private protected Task<GameServer> StartNeighbour(params string[] settings) => Start(FreePort(), settings);
 
     static int lastPort = Random.Shared.Next(20_000, 30_000);
 
-    /// <summary>Below those that the system gives to outgoing connections, and none twice: games remember whom they met there.</summary>
+    /// <summary>Below those that the system gives to outgoing connections, and none twice, because games remember the identity of each server.</summary>
     static int FreePort()
     {
         var taken = IPGlobalProperties.GetIPGlobalProperties().GetActiveTcpListeners().Select(listener => listener.Port).ToHashSet();
@@ -55,11 +55,11 @@ public abstract class Town : IAsyncLifetime
         Book.Dispose();
     }
 
-    /// <summary>Into the server's own book, or out of it.</summary>
+    /// <summary>Writes into the server's database, or reads from it.</summary>
     protected object? Write(string sql) => Book.Write(sql);
 
     /// <summary>Logs in a player; the same name is the same device.</summary>
-    /// <param name="from">his own address, such as 127.0.0.2: the server counts what comes from each</param>
+    /// <param name="from">the player's address, such as 127.0.0.2: the server limits requests by address</param>
     protected async Task<Caller> Enter(string name, string? address = null, string from = Caller.Home)
     {
         var caller = new Caller(address ?? Address, from);
@@ -121,7 +121,7 @@ public sealed class Caller(string address, string from = Caller.Home)
     public Task<(int Status, JsonNode? Body)> Call(string method, string path, object body, string? key = null) =>
         Call(method, path, JsonContent.Create(body), key);
 
-    /// <summary>As a balancer tells it.</summary>
+    /// <summary>Claims an address in the header that a load balancer sets.</summary>
     public void ComeFrom(string place) => http.DefaultRequestHeaders.Add("X-Forwarded-For", place);
 
     public Task<byte[]> Download(string path) => http.GetByteArrayAsync(path);
@@ -129,7 +129,7 @@ public sealed class Caller(string address, string from = Caller.Home)
     public async Task<JsonNode> Get(string path) => Good(path, await Call("GET", path));
     public async Task<JsonNode> Post(string path, object? body = null) => Good(path, await Call("POST", path, body is null ? null : JsonContent.Create(body)));
 
-    /// <summary>On the road. Only this may go to others.</summary>
+    /// <summary>Earns money on the road. Only such money may be given to others.</summary>
     public Task<JsonNode> Earn(long cash) => Post("/users/me/currency/change", new { cash_delta = cash });
 
     public async Task<long> Cash() => (await Get("/users/me/currency"))["cash"]!.GetValue<long>();
@@ -148,7 +148,7 @@ public sealed class Caller(string address, string from = Caller.Home)
     }
 }
 
-/// <summary>Hears what the server says on its own account.</summary>
+/// <summary>Receives the messages that the server sends by itself.</summary>
 public sealed class Listener(ClientWebSocket socket) : IDisposable
 {
     public int? CloseCode => (int?)socket.CloseStatus;

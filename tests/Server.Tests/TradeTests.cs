@@ -4,7 +4,7 @@ using System.Text.Json.Nodes;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>Money, cars and pictures: what is one player's is nobody else's, and nothing comes twice.</summary>
+/// <summary>Money, cars and pictures: each belongs to one player only, and nothing is booked twice.</summary>
 public sealed class TradeTests : Town
 {
     [Fact]
@@ -26,7 +26,7 @@ public sealed class TradeTests : Town
         Assert.Equal("""{"cash":0,"gold":7,"gem":0,"xp":40}""", purse.ToJsonString());
     }
 
-    /// <summary>A game may come back after weeks with the wish whose answer it never heard.</summary>
+    /// <summary>A game may repeat a request after weeks, if it never got the answer.</summary>
     [Fact]
     public async Task The_last_wish_of_a_device_is_never_forgotten()
     {
@@ -37,15 +37,15 @@ public sealed class TradeTests : Town
         await Give("phone.1");
         await Give("phone.2");
         Write("UPDATE wishes SET done_at = '2000-01-01T00:00:00.000Z'"); // weeks later
-        await Give("laptop.1"); // which says nothing of the phone
+        await Give("laptop.1"); // which confirms nothing for the phone
         await Give("phone.2");
         Assert.Equal(43_000, await bob.Cash());
-        await Give("phone.3"); // it has heard of all before
+        await Give("phone.3"); // which confirms all requests before it
         await Give("phone.2");
         Assert.Equal(45_000, await bob.Cash());
     }
 
-    /// <summary>Months on another device do not make the server forget either. Only whoever wishes without end fills no disk with it.</summary>
+    /// <summary>The server does not forget requests after months on another device either, but nobody can fill the disk with them.</summary>
     [Fact]
     public async Task Many_wishes_are_kept_but_not_any_number()
     {
@@ -73,14 +73,14 @@ public sealed class TradeTests : Town
     /// <summary>Each of the three has put in 1000 and says who has won.</summary>
     [Theory]
     [InlineData("ann", "ann", "ann", true, 42_000, 39_000, 39_000)]
-    [InlineData("ann", "bob", "ann", true, 42_000, 39_000, 39_000)] // one who claims what he has not won
+    [InlineData("ann", "bob", "ann", true, 42_000, 39_000, 39_000)] // one of them claims a false victory
     [InlineData("ann", "ann", Silent, true, 42_000, 39_000, 39_000)]
     [InlineData("ann", Left, Left, true, 42_000, 39_000, 39_000)]
     [InlineData("ann", Silent, Silent, true, 39_000, 39_000, 39_000)] // the others drive on
     [InlineData("ann", "bob", Left, true, 40_000, 40_000, 40_000)]
     [InlineData("", "", "", true, 40_000, 40_000, 40_000)] // nobody has won
     [InlineData(Left, Left, Left, true, 40_000, 40_000, 40_000)] // the server was gone, and the race with it
-    [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // who has no stake in it
+    [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // eve has no stake in it
     [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
     public async Task A_pot_goes_to_whom_most_of_them_name_or_back_to_all(string annSays, string bobSays, string cidSays, bool allRace,
         long annsCash, long bobsCash, long cidsCash)
@@ -95,9 +95,9 @@ public sealed class TradeTests : Town
             foreach (bool isRacing in (bool[])[false, allRace || racer != racers[2]])
                 await racer.Post("/pots/sprint/stake", new { cash = 1000, is_racing = isRacing });
         }
-        await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 1000, is_racing = false }); // he sees that he will lose
+        await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 1000, is_racing = false }); // this player expects to lose
         Assert.Equal(409, (await racers[1].Call("POST", "/pots/sprint/stake", new { cash = 0 })).Status);
-        await eve.Post("/pots/sprint/end", new { user_id = racers[1].Id }); // she knows nothing of it
+        await eve.Post("/pots/sprint/end", new { user_id = racers[1].Id }); // Eve is not in this race
         foreach (var (racer, word) in racers.Zip([annSays, bobSays, cidSays]))
         {
             if (word == Left) await racer.Post("/pots/sprint/leave");
@@ -108,7 +108,7 @@ public sealed class TradeTests : Town
             Assert.Equal(await racer.Cash() > 40_000, (await racer.Get("/pots/sprint"))["has_won"]!.GetValue<bool>());
     }
 
-    /// <summary>He closed his game behind the finish, and was away for a month.</summary>
+    /// <summary>The winner closed the game behind the finish, and was away for a month.</summary>
     [Fact]
     public async Task Who_has_won_a_pot_can_still_hear_of_it_after_weeks()
     {
@@ -144,7 +144,7 @@ public sealed class TradeTests : Town
         Assert.Equal(41_000, await ann.Cash());
     }
 
-    /// <summary>She has changed her game, so that she can win the money of others and not lose her own.</summary>
+    /// <summary>Eve has a modified game, with which she wants to win the money of others and not lose her own.</summary>
     [Theory]
     [InlineData("has friends beside the road", "ann", 43_000, 40_000, 40_000)]
     [InlineData("races when she sees that she wins", "eve", 41_000, 41_000, 41_000)]
@@ -171,7 +171,7 @@ public sealed class TradeTests : Town
         Assert.Equal((annsCash, bobsCash, evesCash), (await ann.Cash(), await bob.Cash(), await eve.Cash()));
     }
 
-    /// <summary>Eve has put a coin into the pot, is online, and says nothing.</summary>
+    /// <summary>Eve has put a coin into the pot, is online, and reports no winner.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // the loser has gone
@@ -194,7 +194,7 @@ public sealed class TradeTests : Town
         Assert.Equal(42_000, await ann.Cash());
     }
 
-    /// <summary>Whoever is online still races, also when his channel breaks for a moment.</summary>
+    /// <summary>Players who are online count as still racing, even if their connection breaks for a moment.</summary>
     [Fact]
     public async Task A_pot_waits_for_nobody_who_has_gone()
     {
@@ -224,7 +224,7 @@ public sealed class TradeTests : Town
         Assert.Equal(47_000, await ann.Cash());
     }
 
-    /// <summary>His computer died in the middle of the race. He is online all the same, and knows nothing of it there.</summary>
+    /// <summary>The player's computer died in the middle of the race. The device on which they are online now knows nothing of it.</summary>
     [Fact]
     public async Task A_pot_waits_for_nobody_who_plays_on_another_device_by_now()
     {
@@ -244,7 +244,7 @@ public sealed class TradeTests : Town
         Assert.Equal(42_000, await ann.Cash());
     }
 
-    /// <summary>The other's game has a bad line, and says later that he races.</summary>
+    /// <summary>The other player has a bad connection, and reports the start of the race late.</summary>
     [Fact]
     public async Task Who_leaves_in_the_first_second_of_a_race_leaves_his_stake_to_the_other()
     {
@@ -260,7 +260,7 @@ public sealed class TradeTests : Town
         Assert.Equal((40_000, 42_000), (await ann.Cash(), await bob.Cash()));
     }
 
-    /// <summary>Neither by watching without a stake, nor by silence, nor with a purse that takes no more.</summary>
+    /// <summary>Neither by watching without a stake, nor by sending no result, nor with a wallet that can take no more.</summary>
     [Fact]
     public async Task Nobody_keeps_the_money_of_others_in_a_pot()
     {
@@ -288,7 +288,7 @@ public sealed class TradeTests : Town
         Assert.Equal(52_000, await ann.Cash());
 
         await stake(eve, "loud", 10);
-        Assert.Equal(404, (await eve.Call("POST", "/pots/loud/end", new { user_id = new string('x', 100_000) })).Status); // it would lie there for a day
+        Assert.Equal(404, (await eve.Call("POST", "/pots/loud/end", new { user_id = new string('x', 100_000) })).Status); // it would be stored for a day
     }
 
     [Fact]
@@ -300,7 +300,7 @@ public sealed class TradeTests : Town
         Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", new { receiver_id = bob.Id, amount = 1, currency_type = "cash" })).Status);
     }
 
-    /// <summary>A server with a fault may take days to hear what somebody had before, and his friends do not wait.</summary>
+    /// <summary>With a faulty server it may take days until a player's earlier money is reported, and friends send gifts before that.</summary>
     [Fact]
     public async Task A_gift_that_comes_before_the_money_from_playing_alone_stays()
     {
@@ -311,7 +311,7 @@ public sealed class TradeTests : Town
         Assert.Equal(300_700, await ann.Cash());
     }
 
-    /// <summary>A game that was away tells everything at once.</summary>
+    /// <summary>A game that was offline reports everything at once.</summary>
     [Theory]
     [InlineData(0, 500_000)]
     [InlineData(5, 3_000_000)]
@@ -334,7 +334,7 @@ public sealed class TradeTests : Town
         foreach (var buyer in buyers) await buyer.Earn(30_000);
         string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 30_000);
         foreach (object bid in (object[])[new { price = 29_999 }, new { price = 30_000, car_name = "hatch~0123456789ab" }])
-            Assert.Equal(409, (await buyers[0].Call("POST", $"/marketplace/listings/{listing}/buy", bid)).Status); // he was shown something else
+            Assert.Equal(409, (await buyers[0].Call("POST", $"/marketplace/listings/{listing}/buy", bid)).Status); // the buyer was shown something else
         var sales = await Task.WhenAll(buyers.Select(buyer => buyer.Call("POST", $"/marketplace/listings/{listing}/buy", new { price = 30_000 })));
 
         var sold = Assert.Single(sales, sale => sale.Status == 200).Body!;
@@ -350,12 +350,12 @@ public sealed class TradeTests : Town
         Assert.Equal(1, cars);
     }
 
-    /// <summary>Or each new account would be worth a car to a friend, who pays for it and is given his money back.</summary>
+    /// <summary>Otherwise each new account would be worth a car to a friend, who pays for it and is given the money back.</summary>
     [Theory]
     [InlineData(0, 39_000, 0)]
     [InlineData(0, 39_000, 0, true)]
-    [InlineData(0, 0, 30_000)] // he won the car
-    [InlineData(50_000, 60_000, 50_000)] // what he earned goes on, whatever he has bought
+    [InlineData(0, 0, 30_000)] // the seller won the car
+    [InlineData(50_000, 60_000, 50_000)] // earned money can be passed on, whatever the seller has bought
     public async Task What_a_seller_began_with_does_not_leave_him_as_a_car(int earned, int spent, int free, bool isSpentBeforeHisFirstLogin = false)
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
@@ -415,7 +415,7 @@ public sealed class TradeTests : Town
         var (status, kept) = await Upload(ann, picture, hash);
         Assert.Equal(200, status);
         string id = kept!["vinyl_texture_id"]!.GetValue<string>();
-        Assert.True(id.Length <= 8); // cars carry it so
+        Assert.True(id.Length <= 8); // the length that cars replicate
         Assert.Equal(id, (await ann.Get(question))["vinyl_texture_id"]!.GetValue<string>());
         Assert.Equal(id, (await Upload(await Enter("Bob"), picture, hash)).Body!["vinyl_texture_id"]!.GetValue<string>());
         await Restart();

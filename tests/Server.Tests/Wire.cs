@@ -3,7 +3,7 @@ using System.Net.Sockets;
 
 namespace Kestrava.Server.Tests;
 
-/// <summary>One player's line to the server, which breaks when a test wants it: before the server hears him, or before he hears the answer.</summary>
+/// <summary>One player's connection to the server, which a test can break: before a request gets through, or before its answer does.</summary>
 public sealed class Wire : IDisposable
 {
     readonly TcpListener door = new(IPAddress.Loopback, 0);
@@ -22,7 +22,7 @@ public sealed class Wire : IDisposable
     /// <summary>Nothing gets through.</summary>
     public bool IsCut { get; set { field = value; if (value) HangUp(); } }
 
-    /// <summary>The server hears the player, who never hears an answer.</summary>
+    /// <summary>Requests reach the server, but their answers are lost.</summary>
     public bool IsDeaf { get; set; }
 
     async Task Accept()

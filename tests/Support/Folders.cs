@@ -4,7 +4,7 @@ static class Folders
 {
     const int Tries = 40, Pause = 50; // ms
 
-    /// <summary>Of a game that just ended: its last save may still be on the way to the disk.</summary>
+    /// <summary>Removes the folder of a game that just ended. Its last save may still be on the way to the disk, so this tries again.</summary>
     public static void Remove(string folder)
     {
         for (int tries = 1; Directory.Exists(folder); tries++)

@@ -21,7 +21,7 @@ namespace Kestrava.Tests;
 /// </summary>
 public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 {
-    /// <summary>Seconds until a room misses a game that has died.</summary>
+    /// <summary>Seconds until a room notices that a game has died.</summary>
     public const double SeatStaysWarm = 15;
 
     readonly List<PeerWorld> worlds = [];
@@ -46,7 +46,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         return world;
     }
 
-    /// <summary>Gone, and the room knows it.</summary>
+    /// <summary>The player leaves, and the room knows it.</summary>
     public void Vanish(PeerWorld world)
     {
         worlds.Remove(world);
@@ -54,7 +54,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Dispose();
     }
 
-    /// <summary>Gone without a word, as when a program is killed: everybody still believes that he is here.</summary>
+    /// <summary>The game ends without a message, as when its process is killed: the others still believe that the player is here.</summary>
     public void Kill(PeerWorld world)
     {
         worlds.Remove(world);
@@ -62,24 +62,24 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Dispose();
     }
 
-    /// <summary>Nothing gets through to him or from him for a while, and the room still counts on him.</summary>
+    /// <summary>Nothing reaches the player or comes from them for a while, but they keep their place in the room.</summary>
     public static void Interrupt(PeerWorld world, double seconds) => world.Connection.Interrupt(seconds);
 
-    /// <summary>His line is broken, and the room has missed him. His game waits for <see cref="Return"/>.</summary>
+    /// <summary>The player's connection is lost, and the room has noticed. The game waits for <see cref="Return"/>.</summary>
     public static void Lose(PeerWorld world)
     {
         world.Do(static () => RoomRunner.ConnectionLost += static () => { });
         world.Connection.Cut();
     }
 
-    /// <summary>The server starts anew. Whoever returns first finds an empty room.</summary>
+    /// <summary>The server restarts. The first player to return finds an empty room.</summary>
     public void Restart()
     {
         foreach (var world in worlds) Lose(world);
         Room = new(worlds[0].Ask(static () => NetworkedKind.Vocabulary), quality);
     }
 
-    /// <summary>He is back in his seat, and goes on with all that he held.</summary>
+    /// <summary>The player is back in the same seat, and keeps authority over everything that they had.</summary>
     public void Return(PeerWorld world)
     {
         var player = world.Connection.Peer.FindPlayer(world.Connection.Peer.Number)!;
@@ -87,8 +87,8 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         world.Do(static (Connection connection) => RoomRunner.GoOn(connection), world.Connection);
     }
 
-    /// <summary>Frames of one tick each, everybody in turn.</summary>
-    /// <param name="without">his machine is busy with something else</param>
+    /// <summary>Runs frames of one tick each, in all games in turn.</summary>
+    /// <param name="without">a game that is frozen meanwhile</param>
     public void Run(double seconds, PeerWorld? without = null)
     {
         for (int frame = 0; frame < Math.Round(seconds * 60); frame++)
@@ -102,7 +102,7 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
         }
     }
 
-    /// <summary>Runs until something is so; false when it takes longer than the given time.</summary>
+    /// <summary>Runs until the condition holds; false when it takes longer than the given time.</summary>
     public bool RunUntil(Func<bool> isSo, double mostSeconds = 5)
     {
         for (int frame = 0; frame < mostSeconds * 60; frame++)
@@ -126,14 +126,14 @@ public sealed class PeerTown(RoadQuality quality = default) : IDisposable
 /// </summary>
 public sealed class PeerWorld : IDisposable
 {
-    static readonly Stack<Copies> free = []; // compiling a game takes longer than most tests, so the next one gets what this one leaves
+    static readonly Stack<Copies> free = []; // loading a copy of the game takes longer than most tests, so copies are reused
 
     readonly Copies copies = free.TryPop(out var used) ? used : new();
     SynchronizationContext? mainThread;
 
     public PeerWorld() => Begin();
 
-    /// <summary>Also again: as if the program had been killed, with all that it was about to do.</summary>
+    /// <summary>Starts the game. Called again, it is as if the program had been killed, with everything that it was about to do.</summary>
     public void Begin()
     {
         mainThread = null;
@@ -153,7 +153,7 @@ public sealed class PeerWorld : IDisposable
 
     public void Dispose()
     {
-        Begin(); // lets go of what it held
+        Begin(); // releases the objects of the last game
         free.Push(copies);
     }
 
@@ -173,7 +173,7 @@ public sealed class PeerWorld : IDisposable
         }
     }
 
-    /// <summary>The game's libraries once more; everything below them is shared.</summary>
+    /// <summary>A copy of the game's libraries; everything below them is shared.</summary>
     sealed class Copies : AssemblyLoadContext
     {
         static readonly string protocol = typeof(Room).Assembly.GetName().Name!;

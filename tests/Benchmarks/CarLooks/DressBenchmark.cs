@@ -13,8 +13,8 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Benchmarks.CarLooks;
 
 /// <summary>
-/// What cars that dress cost the frames in which they do it. Everything is done several times, and of each frame the calmest counts: other programs only
-/// add to it.
+/// What it costs a frame when cars get their parts and paint. Everything is done several times, and the fastest run of each frame counts, because other
+/// programs can only add to it.
 /// </summary>
 static class DressBenchmark
 {
@@ -23,12 +23,12 @@ static class DressBenchmark
 
     public static void Run()
     {
-        CompileAhead.Begin().Join(); // as a player has it who comes out of the menu
+        CompileAhead.Begin().Join(); // as for a player who comes out of the menu
         var content = new GameContent();
         CarContent.RegisterContent();
         foreach (var model in content.Cars.Cars.Take(Arriving)) DrivenCar.Prepare(model!.carId); // as on the way into a room
         Begin(content);
-        Follow(_ => Arrive(content, 0), frames: 240); // the player has a car himself
+        Follow(_ => Arrive(content, 0), frames: 240); // the player has a car, too
 
         double[] calmest = [.. Enumerable.Repeat(double.MaxValue, 240)];
         double first = 0;
@@ -65,7 +65,7 @@ static class DressBenchmark
         for (int i = 0; i < 30; i++) GameLoop.Step(1f / 60);
     }
 
-    /// <summary>As others' cars come: the room tells of one in each frame.</summary>
+    /// <summary>Adds a car as others' cars arrive: one in each frame.</summary>
     static CarManager Arrive(GameContent content, int number)
     {
         var model = content.Cars.Cars[number]!;
@@ -88,7 +88,7 @@ static class DressBenchmark
         ("flag", round => values.FlagId = round * 3),
     ];
 
-    /// <summary>Milliseconds that each frame works, the changes included in the first ones.</summary>
+    /// <summary>Milliseconds of work in each frame, including the changes in the first ones.</summary>
     static double[] Follow(Action<int> change, int frames, int changes = 1)
     {
         double[] took = new double[frames];

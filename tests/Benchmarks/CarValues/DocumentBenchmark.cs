@@ -4,7 +4,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.CarValues;
 
-/// <summary>Reading, writing and hearing of a car's values while it is driven.</summary>
+/// <summary>Reading, writing and listening to a car's values while it is driven.</summary>
 static class DocumentBenchmark
 {
     const int Times = 1000;

@@ -7,8 +7,8 @@ using Kestrava.Tests.Driving;
 namespace Kestrava.Benchmarks.Driving;
 
 /// <summary>
-/// Drives off the streets of the baked island into whatever stands there, and tries to get away again by gas and reverse alone. Tells how many cars are
-/// held, and where.
+/// Drives off the streets of the baked island into whatever stands there, and tries to get away again by gas and reverse alone.
+/// Reports how many cars get stuck, and where.
 /// </summary>
 static class CrashReport
 {

@@ -23,7 +23,7 @@ static class DrivingBenchmark
         double empty = Measure(cars: 0, Apart);
         Tell("one car", Measure(cars: 1, Apart) - empty, 10);
         Tell("32 cars apart", Measure(cars: 32, Apart) - empty, 400);
-        Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000, mostGarbage: 20); // each crash is told to the room
+        Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000, mostGarbage: 20); // each crash is sent to the room
     }
 
     static void Tell(string what, double microseconds, double limit, double mostGarbage = 0)
@@ -43,7 +43,7 @@ static class DrivingBenchmark
             float x = (i % 8 - 3.5f) * spacing, z = (i / 8 - 1.5f) * spacing * 2;
             var car = TestDrive.SpawnCar(models[i % models.Length], new(x, Height(x, z) + 0.1f, z));
             car.SetIgnitionState(true);
-            car.vehicleManager.SetLocalScriptsState(true, false); // everybody drives as the one player does
+            car.vehicleManager.SetLocalScriptsState(true, false); // all cars run the scripts of a local player's car
             all.Add(car);
         }
         (InputManager.GasInput, InputManager.HorizontalInput) = (0.5f, 1);

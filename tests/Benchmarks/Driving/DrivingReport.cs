@@ -4,7 +4,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.Driving;
 
-/// <summary>Drives one car of each kind through every manoeuvre and two courses, and writes what came out into <c>artifacts/driving</c>.</summary>
+/// <summary>Drives one car of each kind through every manoeuvre and two courses, and writes the results into <c>artifacts/driving</c>.</summary>
 static class DrivingReport
 {
     static readonly string[] cars = ["saloon", "coupe", "fastsaloon", "electric"]; // front, rear and all wheels driven; a motor

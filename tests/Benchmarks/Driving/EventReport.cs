@@ -7,9 +7,9 @@ using Kestrava.Tests.Driving;
 namespace Kestrava.Benchmarks.Driving;
 
 /// <summary>
-/// Drives every event of the tables with a keyboard: as somebody who is careful in his first car, and as somebody who knows the way in a fast one; for
-/// points as a beginner, an ordinary player and a good slider, of whom each shall win one star more. Writes what came out into <c>artifacts/events</c>,
-/// with the clock and the stars that follow from it for <c>content/events.json</c>.
+/// Drives every event of the tables with a keyboard: as a careful player in a first car, and as one who knows the way in a fast car; drift events as a
+/// beginner, an average player and a good drifter, each of whom should win one star more. Writes the results into <c>artifacts/events</c>, with the time
+/// limits and stars that follow from them for <c>content/events.json</c>.
 /// </summary>
 static class EventReport
 {
@@ -17,10 +17,10 @@ static class EventReport
     const float SpareForTheCareful = 1.12f, SpareForTheGood = 1.04f;
     const float SpareForSliders = 1.15f;
 
-    /// <summary>Somebody who drives a drift challenge several times, in each car with each courage.</summary>
-    /// <param name="Slides">degrees that he wants in bends</param>
-    /// <param name="Dares">the share of bends in which he tries</param>
-    /// <param name="Misses">the share of his runs that may end below his star</param>
+    /// <summary>A type of player, who drives a drift challenge several times, in each car with each courage.</summary>
+    /// <param name="Slides">degrees of slip that the player wants in bends</param>
+    /// <param name="Dares">the share of bends in which the player tries to slide</param>
+    /// <param name="Misses">the share of runs that may end below the expected star</param>
     sealed record Slider(string[] Cars, float[] Courage, float Slides, float Dares, float Misses);
 
     static readonly Slider[] sliders =

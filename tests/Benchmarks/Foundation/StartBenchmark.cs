@@ -34,7 +34,7 @@ static class StartBenchmark
         return Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
-    /// <summary>What the call costs; the disk is written beside it, and waited for before the next.</summary>
+    /// <summary>The cost of the call itself. The disk is written in the background, and waited for before the next call.</summary>
     static double MedianOfBackgroundSaves()
     {
         var times = new List<double>();

@@ -9,7 +9,7 @@ using SkiaSharp;
 
 namespace Kestrava.Benchmarks.Interface;
 
-/// <summary>The processor's share of the interface: layout, text and drawing commands. Filling pixels is the graphics card's.</summary>
+/// <summary>What the interface costs the processor: layout, text and drawing commands. Filling pixels is the graphics card's work.</summary>
 static class InterfaceBenchmark
 {
     public static void Run()

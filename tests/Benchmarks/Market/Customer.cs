@@ -5,7 +5,7 @@ using System.Text.Json.Nodes;
 
 namespace Kestrava.Benchmarks.Market;
 
-/// <summary>One player on the market. When a machine does not answer he asks the next one, with the same key, until somebody tells him how it went.</summary>
+/// <summary>One player on the market. When a server does not answer, the request goes to the next one with the same key, until there is an answer.</summary>
 sealed class Customer(int[] ports, int number)
 {
     const int Earned = 40_000;
@@ -23,11 +23,11 @@ sealed class Customer(int[] ports, int number)
 
     public string Id { get; private set; } = "";
     public int Repeats { get; private set; }
-    public List<double> Waits { get; } = []; // milliseconds until a wish had its answer
+    public List<double> Waits { get; } = []; // milliseconds until a request had its answer
     public int News => news.Count;
     public long Expected => Interlocked.Read(ref expected);
 
-    /// <summary>What this customer must own after all that he was told.</summary>
+    /// <summary>Adds to the money that this customer must have according to the server's answers.</summary>
     public void Book(long amount) => Interlocked.Add(ref expected, amount);
 
     public async Task LogIn()
@@ -36,7 +36,7 @@ sealed class Customer(int[] ports, int number)
         Id = login["user_id"]!.GetValue<string>();
         token = login["token"]!["access_token"]!.GetValue<string>();
         await Call(HttpMethod.Post, "/users/me/cars", new { cars = new[] { new { car_name = $"car~{number}", car_data = new { colour = "blue" } } } });
-        await Call(HttpMethod.Post, "/users/me/currency/change", new { cash_delta = Earned }); // what one begins with is not for others
+        await Call(HttpMethod.Post, "/users/me/currency/change", new { cash_delta = Earned }); // starting money cannot be given to others
         expected = await Cash();
         Waits.Clear();
     }
@@ -44,7 +44,7 @@ sealed class Customer(int[] ports, int number)
     public async Task<long> Cash() => (await Call(HttpMethod.Get, "/users/me/currency")).Body!["cash"]!.GetValue<long>();
     public async Task<JsonArray> Cars() => (await Call(HttpMethod.Get, "/users/me/cars")).Body!.AsArray();
 
-    /// <summary>Some are read twice, as after a lost answer; the ids tell.</summary>
+    /// <summary>Some notifications are read twice, as after a lost answer; they are told apart by their ids.</summary>
     public async Task ReadNews()
     {
         var unread = (await Call(HttpMethod.Get, "/users/me/notifications")).Body!.AsArray();

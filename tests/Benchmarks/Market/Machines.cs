@@ -3,7 +3,7 @@ using Kestrava.Engine.Content;
 
 namespace Kestrava.Benchmarks.Market;
 
-/// <summary>Server processes on this computer, as many machines would run them.</summary>
+/// <summary>Several server processes on this computer, as if they ran on several machines.</summary>
 sealed class Machines(string database, int count) : IDisposable
 {
     const int FirstPort = 17410; // the system gives ports above 32,768 to outgoing connections
@@ -19,7 +19,7 @@ sealed class Machines(string database, int count) : IDisposable
         for (int i = 0; i < count; i++) Start(i);
     }
 
-    /// <summary>Returns when it takes requests.</summary>
+    /// <summary>Starts a server, and returns when it accepts requests.</summary>
     public void Start(int number)
     {
         var process = running[number] = Process.Start(new ProcessStartInfo("dotnet", [program, "--port", $"{Ports[number]}", "--database", database,
@@ -30,7 +30,7 @@ sealed class Machines(string database, int count) : IDisposable
         throw new InvalidOperationException("The server ended at once.");
     }
 
-    /// <summary>Without a word of warning.</summary>
+    /// <summary>Kills a server without warning.</summary>
     public void Kill(int number)
     {
         if (running[number] is not { } process) return;

@@ -3,8 +3,8 @@ using System.Diagnostics;
 namespace Kestrava.Benchmarks.Market;
 
 /// <summary>
-/// Players give each other money and trade cars, all at once, while servers are killed. Afterwards every balance must be what its owner was told,
-/// to the coin, no car may be lost or doubled, and everybody must have heard of every gift and sale.
+/// Players give each other money and trade cars, all at once, while servers are killed. Afterwards every balance must match the server's answers to the
+/// coin, no car may be lost or doubled, and every gift and sale must have been reported to its receiver.
 /// </summary>
 static class MarketBenchmark
 {
@@ -80,7 +80,7 @@ static class MarketBenchmark
         }
     }
 
-    /// <summary>Keeps to his share of the rate. The answer: how many deeds somebody else must have heard of.</summary>
+    /// <summary>Trades at this customer's share of the rate. Returns how many of the actions another customer must have been notified of.</summary>
     static async Task<int> Trade(Customer customer, Customer[] all, Random random, Stopwatch clock, TimeSpan end)
     {
         int deeds = 0;
@@ -105,7 +105,7 @@ static class MarketBenchmark
                         new { user_car_id = own[0]!["id"]!.GetValue<string>(), price = random.Next(1, 9000) });
                 return false;
             case 1:
-                // everybody wants the same three
+                // all customers want the same three
                 var offers = (await customer.Call(HttpMethod.Get, "/marketplace/listings?page_size=3")).Body!["listings"]!.AsArray();
                 if (offers.Count == 0) return false;
                 var offer = offers[random.Next(offers.Count)]!;

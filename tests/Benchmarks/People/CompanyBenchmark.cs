@@ -13,7 +13,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.People;
 
-/// <summary>What company costs in a frame until it can be drawn: sixteen cars that somebody else drives past, and forty people who walk.</summary>
+/// <summary>What others cost in a frame, without drawing: sixteen cars that other players drive past, and forty people who walk.</summary>
 static class CompanyBenchmark
 {
     const int People = 40, Frames = 301;
@@ -98,7 +98,7 @@ static class CompanyBenchmark
         protected override void Frame()
         {
             Transform.Position += new Vector3(0, 0, 1.4f / 60);
-            Person.Step(1 / 60f); // by itself a body rests while no camera looks at it
+            Person.Step(1 / 60f); // people off screen are not animated by themselves
         }
     }
 }

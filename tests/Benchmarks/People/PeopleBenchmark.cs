@@ -9,7 +9,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Benchmarks.People;
 
-/// <summary>What a person costs in a frame until his body can be drawn: motions blended, feet on the ground, hands on the wheel.</summary>
+/// <summary>What a person costs in a frame, without drawing: motions blended, feet on the ground, hands on the wheel.</summary>
 static class PeopleBenchmark
 {
     const float Frame = 1 / 60f;

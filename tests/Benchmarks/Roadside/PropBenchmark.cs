@@ -71,7 +71,7 @@ static class PropBenchmark
         return (slowest, GC.GetAllocatedBytesForCurrentThread() - before);
     }
 
-    /// <summary>A car drives between them, and every other frame nobody looks for them.</summary>
+    /// <summary>A car drives between sleeping things. In every other frame the search for them is off, for comparison.</summary>
     static void MeasureSleep()
     {
         var drive = new TestDrive("coupe");

@@ -11,7 +11,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Benchmarks.Rooms;
 
-/// <summary>Eight whole games in a room, and in each somebody who drives for all he is worth: what goes over each player's line?</summary>
+/// <summary>Eight whole games in a room, in each of which the player drives as hard as possible: how much data does each connection carry?</summary>
 static class EightCarsBenchmark
 {
     const int Players = 8;

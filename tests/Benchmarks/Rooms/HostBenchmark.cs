@@ -5,7 +5,7 @@ using Kestrava.Realtime.Udp;
 
 namespace Kestrava.Benchmarks.Rooms;
 
-/// <summary>Many full rooms behind one socket and one thread, with real players' connections on this machine: does their beat hold?</summary>
+/// <summary>Many full rooms behind one socket and one thread, with real players' connections on this machine: do their ticks stay regular?</summary>
 static class HostBenchmark
 {
     const int Rooms = 80, Players = 8, Threads = 4;
@@ -22,7 +22,7 @@ static class HostBenchmark
         vocabulary.Add(car);
         using var host = new RoomHost(0, vocabulary, ticket => ticket.Split(' ') is [var room, var user] ? new(room, user, new byte[32]) : null, []);
         var drivers = Enumerable.Range(0, Threads).Select(own => new Thread(() => Drive(host.Port, vocabulary, own))).ToList();
-        using var idle = new RoomHost(0, vocabulary, static _ => null, []); // what other work on this machine does to anybody's beat
+        using var idle = new RoomHost(0, vocabulary, static _ => null, []); // shows how other work on this machine disturbs the ticks
         drivers.ForEach(thread => thread.Start());
         var patience = Stopwatch.StartNew();
         while (host.Players.Values.Sum() < Rooms * Players && patience.Elapsed.TotalSeconds < 60) Thread.Sleep(100);

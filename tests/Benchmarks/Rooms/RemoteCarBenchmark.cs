@@ -5,7 +5,7 @@ using SkiaSharp;
 
 namespace Kestrava.Benchmarks.Rooms;
 
-/// <summary>How another player's car is seen over good and bad roads; also as a picture, artifacts/pictures/remote-car.png.</summary>
+/// <summary>How another player's car is seen over good and bad connections; also as a picture, artifacts/pictures/remote-car.png.</summary>
 static class RemoteCarBenchmark
 {
     const float Seconds = 24;

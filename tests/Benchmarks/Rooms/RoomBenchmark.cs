@@ -3,9 +3,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Benchmarks.Rooms;
 
-/// <summary>
-/// Eight players drive together over an everyday road: what does a tick cost, the room, all eight peers and the roads included?
-/// </summary>
+/// <summary>Eight players drive together over an average connection: what does a tick cost, including the room, all eight peers and the connections?</summary>
 sealed class RoomBenchmark
 {
     const int Cars = 8, WordsOfCar = 400, Settle = 5 * 60, Measured = 30 * 60; // ticks

@@ -4,13 +4,13 @@ using Kestrava.Tests.Sound;
 
 namespace Kestrava.Benchmarks.Sound;
 
-/// <summary>The questions that an ear would ask of an engine, as numbers, for every engine of the game.</summary>
+/// <summary>The qualities of an engine's sound as numbers, for every engine of the game.</summary>
 static class EngineTable
 {
     const string Head =
         "engine        full  idle  crest  tilt  lines/hiss  rough  hole  half orders  nearest voice      folded back  click";
 
-    /// <summary>All engines shall be equally loud, so that the one in front is the loudest.</summary>
+    /// <summary>All engines should be equally loud, so that the nearest one is the loudest.</summary>
     const float FullLoudness = -20, IdleLoudness = -32;
 
     static readonly float[] colourSpeeds = [0.3f, 0.55f, 0.85f]; // of the highest

@@ -11,9 +11,7 @@ using SkiaSharp;
 
 namespace Kestrava.Benchmarks.Sound;
 
-/// <summary>
-/// What ears would hear, for eyes: a table of levels and pictures, in artifacts/sound. All of it comes out of the game's own mixer.
-/// </summary>
+/// <summary>Makes sounds visible: a table of levels and pictures, in artifacts/sound. All of it comes out of the game's own mixer.</summary>
 static class SoundSheets
 {
     static readonly string folder = Path.Combine(Storage.BakedFolder, "..", "sound");

@@ -6,7 +6,7 @@ using Kestrava.Tests.Sound;
 
 namespace Kestrava.Benchmarks.Sound;
 
-/// <summary>How loud everything is that is no engine: the baked clips, and the voices of the road.</summary>
+/// <summary>The loudness of everything but engines: the baked clips, and the voices of the road.</summary>
 static class SoundTable
 {
     public static void Write(TextWriter report)

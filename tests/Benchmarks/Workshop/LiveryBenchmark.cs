@@ -10,7 +10,7 @@ using Kestrava.Game.Workshop;
 
 namespace Kestrava.Benchmarks.Workshop;
 
-/// <summary>What the game's own thread works while a decal is pulled over a hundred others, turned, let go, painted sharp, or chosen.</summary>
+/// <summary>How long the main thread works while a decal is dragged over a hundred others, turned, released, painted sharp, or selected.</summary>
 static class LiveryBenchmark
 {
     const int Others = 100, Layers = 200, Frames = 120, Rounds = 3;

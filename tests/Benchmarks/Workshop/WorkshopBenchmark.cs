@@ -36,7 +36,7 @@ static class WorkshopBenchmark
         MeasureTaps("bumpers", list);
 
         workshop.SelectCategory((int)CustomizationCategoryType.CarParts);
-        Thread.Sleep(600); // nobody is faster at the last of its places
+        Thread.Sleep(600); // players take at least as long to get there
         var places = new List<PlaceLook>();
         workshop.Object.FindInChildren<CarPartsPanelController>()!.Object.FindInChildren(places);
         Measure.Tell("the list of flags opens", Worked(() =>

@@ -12,10 +12,12 @@ using SDL;
 
 namespace Kestrava.Benchmarks.World;
 
-/// <summary>A player's first ten minutes without a window: every screen of the menu, the way out, a fast drive, the phone. No frame may be felt.</summary>
+/// <summary>
+/// A player's first ten minutes without a window: every screen of the menu, the way out, a fast drive, the phone. No frame may take noticeably long.
+/// </summary>
 static class EveningBenchmark
 {
-    const double Felt = 8; // ms of the game's own work
+    const double Felt = 8; // ms of the game's own work; longer frames are noticeable
     const float Speed = 120; // km/h
 
     public static void Run()
@@ -38,13 +40,13 @@ static class EveningBenchmark
             MainThread.Run(static () => MenuTransitionManager.Instance!.GoToMainMenu());
             Outing.Live(0.3f);
         }
-        FrameWatch.Limit = 0; // behind the loading screen nobody feels anything
+        FrameWatch.Limit = 0; // long frames do not matter behind the loading screen
         SDL3.SDL_SetHint(SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8); // it plays into nothing, as fast as a real one
         Audio.OpenDevice();
         double missedBefore = Audio.SecondsMissed;
         Outing.DriveOut();
         double missed = Audio.SecondsMissed - missedBefore;
-        var (halted, longestHalt) = (GC.GetTotalPauseDuration(), TimeSpan.Zero); // whoever fills the memory, cleaning it halts everybody
+        var (halted, longestHalt) = (GC.GetTotalPauseDuration(), TimeSpan.Zero); // garbage collections halt all threads, whoever made the garbage
         Outing.Lived = () =>
         {
             Thread.Sleep(1);

@@ -32,7 +32,7 @@ static class RoundsBenchmark
             window.ReadEvents();
             window.Show();
         };
-        Outing.Frame = 0.1f; // software draws no more of them
+        Outing.Frame = 0.1f; // software rendering is not faster
         Outing.OpenMenu();
         Outing.DriveOut();
         Console.WriteLine("  round   things kept  textures       buffers      process");
@@ -54,7 +54,7 @@ static class RoundsBenchmark
         {
             GC.Collect();
             GC.WaitForPendingFinalizers();
-            Outing.Live(0.1f); // the card gives back what the collector found
+            Outing.Live(0.1f); // the graphics card frees what the collector found
         }
         var (textures, pixels) = Textures(gl);
         var (buffers, bytes) = Buffers(gl);

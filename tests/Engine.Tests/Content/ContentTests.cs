@@ -26,7 +26,7 @@ public sealed class ContentTests : IDisposable
         Assert.True(isTrue());
     }
 
-    /// <summary>Such as a virus scanner. Only Windows makes the writer wait.</summary>
+    /// <summary>For example a virus scanner. Only Windows makes the writer wait.</summary>
     [Fact]
     public void A_save_replaces_a_file_that_somebody_is_reading()
     {

@@ -69,7 +69,7 @@ public class DeviceTests
         GameLoop.Step(0);
         Assert.Equal((0, 1), (Devices.Axis(PadAxis.LeftY), Devices.Axis(PadAxis.RightTrigger)));
         Devices.ReportFocus(false);
-        Devices.ReportPad(PadButton.South, false); // what the hand does then changes nothing
+        Devices.ReportPad(PadButton.South, false); // input without the focus of the window changes nothing
         GameLoop.Step(0);
         Assert.True(Devices.WasReleased(PadButton.South));
         Assert.Equal(DeviceKind.Pad, Devices.LastUsed);

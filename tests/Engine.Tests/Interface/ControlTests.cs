@@ -49,7 +49,7 @@ public class ControlTests
         Assert.Equal(10, slider.Value);
     }
 
-    /// <summary>Some settings are only taken over then.</summary>
+    /// <summary>Some settings are only applied then.</summary>
     [Fact]
     public void A_slider_that_was_pulled_settles_where_it_is_let_go()
     {
@@ -74,7 +74,7 @@ public class ControlTests
         Assert.True(Focus.Current == null); // driving
         panel.Object.Add<FocusPanel>();
         Assert.True(Focus.Current == low);
-        Hand.Tap(Key.Up); // shows where it is
+        Hand.Tap(Key.Up); // shows the focus
         Assert.True(low.ShowsFocus);
         Hand.Tap(Key.Up);
         Hand.Tap(Key.Enter);
@@ -159,7 +159,7 @@ public class ControlTests
         Devices.ReportKey(Key.Down, false);
         Devices.ReportPad(PadAxis.LeftX, 0);
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Down); // shows where it is
+        Hand.Tap(Key.Down); // shows the focus
         Hand.Tap(Key.Down);
         Assert.Equal(below, Focus.Current);
     }
@@ -208,11 +208,11 @@ public class ControlTests
         var (volume, mute, below) = (New<Slider>(panel, 0, 0), New<Toggle>(panel, 200, 0), New<Button>(panel, 220, 300));
         (volume.IsFirst, volume.Step) = (true, 0.5f);
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Right); // shows where it is
+        Hand.Tap(Key.Right); // shows the focus
         Hand.Tap(Key.Right);
         Assert.Equal((0.5f, true), (volume.Value, volume.ShowsFocus));
         Devices.ReportKey(Key.Right, true);
-        for (int i = 0; i < 90; i++) GameLoop.Step(1 / 60f); // whoever holds the key to the end stays there
+        for (int i = 0; i < 90; i++) GameLoop.Step(1 / 60f); // a key that is held stops at the end
         Devices.ReportKey(Key.Right, false);
         GameLoop.Step(0.01f);
         Assert.Equal((1, true), (volume.Value, volume.ShowsFocus));
@@ -284,7 +284,7 @@ public class ControlTests
         {
             colors.Clear();
             New<Button>(colors, 0, 0, 40);
-            New<Button>(colors, 100, 0, 40).IsInteractable = false; // it has done its work
+            New<Button>(colors, 100, 0, 40).IsInteractable = false; // it has been used
         };
         Focus.Set(next);
         GameLoop.Step(0.3f);
@@ -294,7 +294,7 @@ public class ControlTests
 
         panel.Object.SetActive(false);
         panel.Object.SetActive(true);
-        first.Object.Destroy(); // a screen that opens again fills itself anew, and begins anew
+        first.Object.Destroy(); // a screen that opens again fills itself anew, and the focus begins anew
         first = New<Button>(panel, 0, 0);
         first.IsFirst = true;
         GameLoop.Step(0.01f);
@@ -431,7 +431,7 @@ public class ControlTests
         window.Object.Add<ScrollView>(view => view.Content = content);
         Button[] pictures = [.. Enumerable.Range(0, 10).Select(row => New<Button>(content, 0, row * 50))];
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Up); // shows where one is
+        Hand.Tap(Key.Up); // shows the focus
         Hand.Tap(Key.Down);
         Assert.True(pictures[4].ShowsFocus);
         for (int i = 0; i < 5; i++) Hand.Tap(Key.Up);
@@ -455,7 +455,7 @@ public class ControlTests
         window.Object.Add<ScrollView>(view => view.Content = content);
         Button first = New<Button>(content, 400, 0), last = New<Button>(content, 400, 100), code = New<Button>(panel, 0, 400);
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Down); // shows where one is
+        Hand.Tap(Key.Down); // shows the focus
         foreach (var (key, next) in new[] { (Key.Down, first), (Key.Down, last), (Key.Down, code), (Key.Up, last), (Key.Up, first), (Key.Up, region) })
         {
             Hand.Tap(key);
@@ -474,7 +474,7 @@ public class ControlTests
         Button[] cars = [.. Enumerable.Range(0, 10).Select(row => New<Button>(content, 0, row * 100))];
         var away = New<Button>(panel, 0, 240);
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Down); // shows where one is
+        Hand.Tap(Key.Down); // shows the focus
         foreach (var next in cars.Skip(1).Append(away))
         {
             Hand.Tap(Key.Down);
@@ -492,7 +492,7 @@ public class ControlTests
         var column = panel.Child("column").Hang(At.TopLeft, 100, 300, 0, 120);
         Button[] places = [.. Enumerable.Range(0, 5).Select(row => New<Button>(column, 0, row * 50))];
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Right); // shows where one is
+        Hand.Tap(Key.Right); // shows the focus
         foreach (var (key, next) in new[] { (Key.Down, places[0]), (Key.Down, places[1]), (Key.Right, aside) })
         {
             Hand.Tap(key);
@@ -507,7 +507,7 @@ public class ControlTests
         Assert.True(cards[1].ShowsFocus);
     }
 
-    /// <summary>Or Enter would buy once more what the wheel has long taken out of sight.</summary>
+    /// <summary>Otherwise Enter would buy again what the mouse wheel has scrolled out of sight.</summary>
     [Theory]
     [InlineData(Key.Enter)]
     [InlineData(Key.Down)]
@@ -565,7 +565,7 @@ public class ControlTests
             bins[i].Card = cards[i];
         }
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Right); // shows where one is
+        Hand.Tap(Key.Right); // shows the focus
         foreach (var (key, next) in new[]
             { (Key.Right, cards[1]), (Key.Up, bins[1]), (Key.Down, cards[1]), (Key.Left, cards[0]), (Key.Up, bins[0]), (Key.Up, above), (Key.Down, cards[0]) })
         {
@@ -602,7 +602,7 @@ public class ControlTests
         var content = window.Child("content").Hang(At.TopLeft, 300, 600);
         var list = window.Object.Add<ScrollView>(view => view.Content = content);
         GameLoop.Step(0.01f);
-        Hand.Tap(Key.Down); // shows where one is
+        Hand.Tap(Key.Down); // shows the focus
         Assert.Equal(1, list.NormalizedPosition.Y);
         foreach (var (key, end) in new[] { (Key.Down, 0f), (Key.Up, 1f) })
         {
@@ -779,7 +779,7 @@ public class ControlTests
         var (name, place, town) = (New<InputField>(panel, 0, 0), New<InputField>(panel, 0, 100), New<InputField>(panel, 300, 100));
         panel.Object.Add<FocusPanel>();
         GameLoop.Step(0.01f);
-        Hand.Type("x"); // nobody sees yet where the keys stand
+        Hand.Type("x"); // the focus is not visible yet
         Hand.Tap(Key.Up);
         Hand.Type("Ann");
         Hand.Tap(Key.Tab);
@@ -835,7 +835,7 @@ public class ControlTests
 
         Devices.ReportPad(way, true);
         GameLoop.Step(0.01f);
-        Assert.False(field.IsWriting || Focus.Reaches(panel.Object)); // nobody else acts on the same press
+        Assert.False(field.IsWriting || Focus.Reaches(panel.Object)); // nothing else reacts to the same press
         Devices.ReportPad(way, false);
         GameLoop.Step(0.01f);
         Assert.Equal((false, field), (field.IsWriting, Focus.Current));

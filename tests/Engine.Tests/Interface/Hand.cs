@@ -3,7 +3,7 @@ using Kestrava.Engine.Interface;
 
 namespace Kestrava.Engine.Tests.Interface;
 
-/// <summary>Does with mouse, fingers and keys what a player would do, one frame after the other.</summary>
+/// <summary>Acts with mouse, fingers and keys as a player would, one frame after the other.</summary>
 static class Hand
 {
     const float Frame = 1 / 60f;

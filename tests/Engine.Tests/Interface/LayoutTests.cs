@@ -72,7 +72,7 @@ public class LayoutTests
         panel.Transform.LocalScale = new(2);
         Assert.Equal(new(540, 320, 740, 400), BoxOf(inner));
         panel.Transform.LocalScale = Vector3.One;
-        panel.Transform.LocalRotation = Numbers.Maths.Euler(0, 0, 90); // against the clock
+        panel.Transform.LocalRotation = Numbers.Maths.Euler(0, 0, 90); // counter-clockwise
         Canvases.Layout();
         var right = inner.ScreenPoint(At.Right);
         Assert.Equal((640, 310), (MathF.Round(right.X), MathF.Round(right.Y)));

@@ -85,7 +85,7 @@ public class PointerTests
         above.Object.SetActive(true);
         GameLoop.Step(0.3f);
         Hand.Click(new Vector2(50, 50));
-        Hand.Click(new Vector2(60, 60)); // he aims at another place
+        Hand.Click(new Vector2(60, 60)); // at another place
         Assert.Equal(3, events.Count("click".Equals));
     }
 
@@ -152,7 +152,7 @@ public class PointerTests
         Assert.False(Canvases.IsOver(new(100, 300))); // rows outside the window are not there
     }
 
-    /// <summary>Rows beyond the next page are not laid out. Nobody may notice.</summary>
+    /// <summary>Rows beyond the next page are not laid out, which must not be noticeable.</summary>
     [Fact]
     public void Keys_and_clicks_reach_every_button_of_a_long_list()
     {
@@ -176,7 +176,7 @@ public class PointerTests
         }
         GameLoop.Step(0.01f);
         Assert.Equal(rows * 30, content.Height);
-        Hand.Tap(Key.Down); // shows where it is
+        Hand.Tap(Key.Down); // shows the focus
         for (int i = 0; i < rows; i++)
         {
             Hand.Tap(Key.Enter);

@@ -65,7 +65,7 @@ public class TextTests
 
     [Theory]
     [InlineData("決めよう決めよう決めよう", "決めよう決めよ", 3)] // a sign and its hiragana stay together
-    [InlineData("テスト、テスト、テスト、", "テスト、テスト", 3)] // nor is a loanword parted
+    [InlineData("テスト、テスト、テスト、", "テスト、テスト", 3)] // nor is a loanword divided
     [InlineData("驾驶汽车驾驶汽车驾驶汽车", "驾驶汽车驾驶汽", 2)]
     public void A_language_without_spaces_wraps_at_its_words(string content, string fits, int lines) =>
         Assert.Equal(New("決").HeightAt(1000) * lines, New(content, wraps: true).HeightAt(WidthOf(fits) + 1), 0.1f);

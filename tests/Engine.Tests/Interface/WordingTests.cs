@@ -82,7 +82,7 @@ public sealed class WordingTests : IDisposable
         protected override void Draw(Pen pen) => Field.DrawText(pen, SKColors.White, SKColors.Gray, SKColors.Blue);
     }
 
-    /// <summary>./test runs on a machine that writes 14.000,5.</summary>
+    /// <summary>./test sets a locale in which figures look like 14.000,5.</summary>
     [Fact]
     public async Task The_game_writes_figures_as_no_machine_wants_them() =>
         Assert.Equal(("14,000.5", "14,000.5"), ($"{14000.5:N1}", await Task.Run(static () => $"{14000.5:N1}")));

@@ -5,7 +5,7 @@ using Microsoft.CodeAnalysis.Diagnostics;
 
 namespace Kestrava.Engine.Tests.Objects;
 
-/// <summary>The compiler refuses whatever would take a destroyed object for a living one.</summary>
+/// <summary>The compiler rejects code that would take a destroyed object for a living one.</summary>
 public class DestroyedObjectsRuleTests
 {
     static readonly MetadataReference[] references =

@@ -69,7 +69,7 @@ public class LifeTests
         GC.KeepAlive(wheel);
     }
 
-    [MethodImpl(MethodImplOptions.NoInlining)] // or the memory still knows its variables
+    [MethodImpl(MethodImplOptions.NoInlining)] // otherwise its variables would keep the objects in memory
     static (Diary Wheel, WeakReference Engine) Wreck(bool withTheWholeGame)
     {
         var car = new SceneObject("car");
@@ -237,7 +237,7 @@ public class LifeTests
         thing.Add<Stepper>();
         GameLoop.Step(1f / 60);
         GameLoop.Step(1f / 60);
-        Assert.Equal(1, thing.Transform.Position.X, 1e-3); // one whole step behind the truth
+        Assert.Equal(1, thing.Transform.Position.X, 1e-3); // shown one whole step late
         GameLoop.Step(0.5f / 60);
         Assert.Equal(1.5f, thing.Transform.Position.X, 1e-3);
         thing.Transform.Position = new(100, 0, 0);

@@ -84,7 +84,7 @@ public class PhysicsTests
         public void TriggerExited(Collider own, Collider other) => throw new InvalidOperationException("on purpose");
     }
 
-    /// <summary>It would end the program with the frame.</summary>
+    /// <summary>Otherwise an exception there would end the program with the frame.</summary>
     [Fact]
     public void Whoever_stumbles_over_a_touch_disturbs_nobody_else()
     {
@@ -394,7 +394,7 @@ public class PhysicsTests
         return person;
     });
 
-    /// <summary>A jerk of a third of a metre in one step would look like a blow.</summary>
+    /// <summary>A jolt of a third of a metre in one step would look like a blow.</summary>
     [Theory]
     [InlineData(56)]
     [InlineData(65)]
@@ -424,7 +424,7 @@ public class PhysicsTests
             Run(1);
             if (!walker.Get<CharacterBody>()!.IsGrounded) hangs++;
         }
-        Assert.Equal(0, hangs); // he would be seen falling all the while
+        Assert.Equal(0, hangs); // the character would be shown falling all the time
     }
 
     /// <summary>As on the bonnet of a car, and beside its flank after a jump.</summary>
@@ -477,7 +477,7 @@ public class PhysicsTests
         Run(60);
         Assert.InRange(walker.Transform.Position.Y, 0.2f, 0.35f); // on the step
         Run(140);
-        Assert.InRange(walker.Transform.Position.Z, 4.1f, 4.25f); // before the wall
+        Assert.InRange(walker.Transform.Position.Z, 4.1f, 4.25f); // in front of the wall
         Assert.InRange(walker.Transform.Position.Y, -0.05f, 0.1f);
         Assert.Equal((1, 1), (ear.Entered, ear.Exited));
     }

@@ -3,7 +3,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
-/// <summary>What a player sees who is alone in his room.</summary>
+/// <summary>What a player sees who is alone in a room.</summary>
 public class AloneTests
 {
     public AloneTests()
@@ -68,7 +68,7 @@ public class AloneTests
         door.RPC_AskToOpen(false, 2);
         Shout.Rpc_SendGlobal("hello");
         door.NetworkedObject.ReleaseAuthority();
-        door.IsOpen = true; // does not stick
+        door.IsOpen = true; // has no effect without authority
         GameLoop.Step(1 / 60f);
         door.NetworkedObject.RequestAuthority();
         GameLoop.Step(1 / 60f);

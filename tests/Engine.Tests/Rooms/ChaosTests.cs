@@ -3,8 +3,8 @@ using Kestrava.Realtime;
 namespace Kestrava.Engine.Tests.Rooms;
 
 /// <summary>
-/// Players come, go, vanish, spawn, write, hand over and call at random over a bad road. When it falls quiet, every copy must equal every
-/// other, word for word, and everybody must have heard the calls in one order.
+/// Players come, go, vanish, spawn, write, hand over and call at random over a bad connection. Once they stop, every copy must equal every other, word for
+/// word, and all must have received the calls in the same order.
 /// </summary>
 public class ChaosTests
 {

@@ -3,9 +3,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
-/// <summary>
-/// One player of three sends cut, doubled, mutated and random packets, with correct heads. The other two must not notice.
-/// </summary>
+/// <summary>One player of three sends cut, doubled, mutated and random packets, with correct headers. The other two must not notice.</summary>
 public class HostileTests
 {
     const int Packets = 1_000_000;
@@ -68,7 +66,7 @@ public class HostileTests
         attacker.Call(cars[0].Car.Id, 0, 12, [1, 2, 3]);
         attacker.RequestAuthority(cars[0].Car.Id);
 
-        // one more peer takes the same rain, as a player would from a hostile host
+        // one more peer gets the same packets, as a player would from a hostile host
         var victim = new RoomPeer(vocabulary, new Recorder());
         foreach (var (bytes, ordered) in down) victim.Receive(bytes, ordered);
 
@@ -84,7 +82,7 @@ public class HostileTests
             toVictim.Correct(bytes, ordered);
             victim.Receive(bytes, ordered);
             if (n % 150 == 0)
-                for (int step = 0; step < 60; step++) room.Step(); // a second passes, so that he may send again
+                for (int step = 0; step < 60; step++) room.Step(); // a second passes, so that the attacker may send again
             if (n % 10_000 == 0) honest.Receive();
             if (n % 10_000 == 0) witness.Receive();
         }
@@ -103,7 +101,7 @@ public class HostileTests
     [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "spawned")]
     static extern ref uint LastNumber(RoomPeer peer);
 
-    /// <summary>Each of these left something in the room that kept others from playing there for as long as it lived.</summary>
+    /// <summary>Each of these once left something in the room that kept others from playing there for as long as it existed.</summary>
     [Theory, InlineData(true, false, false), InlineData(false, true, false), InlineData(false, true, true)]
     public void Who_comes_after_a_saboteur_is_seen(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
     {
@@ -130,7 +128,7 @@ public class HostileTests
         Assert.Equal(car.Words, witness.Peer.Find(car.Id)?.Words);
     }
 
-    /// <summary>Whoever comes and goes makes the server say it all again, and keep it until he has heard.</summary>
+    /// <summary>A player who comes and goes makes the server send everything again, and keep it until it is confirmed.</summary>
     [Fact]
     public void A_room_holds_no_more_than_newcomers_can_hear()
     {
@@ -146,7 +144,7 @@ public class HostileTests
         Assert.InRange(newcomer.Down.Bytes, 50_000, 300_000);
     }
 
-    /// <summary>Things of scenes have no owner who could be refused: whoever is master next brings his own, and nobody knows the others.</summary>
+    /// <summary>Objects of scenes have no owner who could be refused. The next master brings their own, and the others are unknown to everybody.</summary>
     [Fact]
     public void Nobody_fills_the_scenes_for_those_who_stay()
     {
@@ -164,7 +162,7 @@ public class HostileTests
         Assert.False(next.IsLost);
     }
 
-    /// <summary>Sixty cars round somebody make each of his pictures take half as long again.</summary>
+    /// <summary>Sixty cars around a player make each of their frames take half as long again.</summary>
     [Fact]
     public void Nobody_is_walled_in_by_the_cars_of_one_player()
     {
@@ -174,10 +172,10 @@ public class HostileTests
         witness.Receive();
         Assert.InRange(witness.Peer.Objects.Count(thing => thing.Id.Slot == attacker.Seat.Slot), 17, 30);
         Assert.Contains(witness.Peer.Objects, thing => thing.Holder == honest.Number);
-        Assert.Equal(0, room.Room.Refused[(int)Refusal.TooMany]); // which would throw out somebody who means no harm
+        Assert.Equal(0, room.Room.Refused[(int)Refusal.TooMany]); // which would throw out an innocent player
     }
 
-    /// <summary>Games count a room's ticks in 31 bits, and nothing that is timed by them would ever end.</summary>
+    /// <summary>Games count a room's ticks in 31 bits. Beyond that, nothing that is timed by them would ever end.</summary>
     [Fact]
     public void Nobody_brings_the_end_of_time()
     {
@@ -189,7 +187,7 @@ public class HostileTests
         Assert.Equal(5000u, next.Tick);
     }
 
-    /// <summary>Somebody has opened the room at the last tick that he may bring.</summary>
+    /// <summary>A player has opened the room at the highest tick that it accepts.</summary>
     [Fact]
     public void Who_loses_his_line_comes_back_to_a_room_of_any_age()
     {
@@ -207,7 +205,7 @@ public class HostileTests
         Assert.False(new LocalRoom(vocabulary).Join("guest", guest.Peer).IsLost); // also when the server starts again
     }
 
-    /// <summary>Calls that concern no object name number 0, and so does the end of every packet.</summary>
+    /// <summary>Calls without an object have the number 0, and so does the end of every packet.</summary>
     [Fact]
     public void Nobody_brings_an_object_that_is_none()
     {
@@ -229,7 +227,7 @@ public class HostileTests
         Assert.Equal(1, heard);
     }
 
-    /// <summary>One lost message, and he would see the others stand still for as long as he stays.</summary>
+    /// <summary>If one message were lost, the player would see the others stand still for as long as they stay.</summary>
     [Fact]
     public void Who_is_called_again_and_again_while_his_world_loads_misses_nothing()
     {
@@ -245,7 +243,7 @@ public class HostileTests
         Assert.Equal(driven.Words, witness.Peer.Find(driven.Id)?.Words);
     }
 
-    /// <summary>What one player says waits in front of everything that his listeners have to hear; but a car with thousands of decals may be sold.</summary>
+    /// <summary>One player's messages delay everything else for their receivers, so they are limited; but a car with thousands of decals may be sold.</summary>
     [Theory, InlineData(11, 4096, 0, 700_000), InlineData(13, 268, 4096, 4096)]
     public void Who_says_much_to_all_is_cut_off(uint call, int length, int least, int most)
     {
@@ -257,7 +255,7 @@ public class HostileTests
         Assert.InRange(least > 0 ? calls : bytes, least, most);
     }
 
-    /// <summary>Two ask him for what he refuses each time.</summary>
+    /// <summary>Two players keep asking for something that this one refuses each time.</summary>
     [Fact]
     public void Nobody_is_cut_off_for_his_answers()
     {
@@ -279,7 +277,7 @@ public class HostileTests
         Assert.InRange(answers, 23_000, 24_000);
     }
 
-    /// <summary>In a room somebody's things speak for him.</summary>
+    /// <summary>Objects in a room act in the name of their owner.</summary>
     [Fact]
     public void Nobody_brings_what_belongs_to_another()
     {
@@ -289,7 +287,7 @@ public class HostileTests
         Assert.Null(witness.Peer.Find(puppet.Root.Id));
     }
 
-    /// <summary>They give way to the next driver, and to nobody else.</summary>
+    /// <summary>Authority over them passes to the next driver, and to nobody else.</summary>
     [Fact]
     public void The_gauges_of_a_car_stay_with_its_driver()
     {
@@ -329,7 +327,7 @@ public class HostileTests
         witness.Receive();
     }
 
-    /// <summary>Keeps the numbers in the packet's head right, as a hostile client would, or nothing got past the first check.</summary>
+    /// <summary>Keeps the numbers in the packet headers right, as a hostile client would. Otherwise nothing would get past the first check.</summary>
     sealed class Aim(List<(byte[] Bytes, bool Ordered)> before)
     {
         ushort number = 1000;

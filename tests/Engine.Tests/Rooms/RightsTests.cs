@@ -2,7 +2,7 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
-/// <summary>Every right in the game rests on the room, not on the sender's good manners: here the peers' own checks are left out.</summary>
+/// <summary>The room must enforce all rights in the game, whatever a sender does, so the peers' own checks are left out here.</summary>
 public class RightsTests
 {
     const int Spawner = 0, Holder = 1, Guest = 2; // of the car: who owns it, who drives it, who looks on

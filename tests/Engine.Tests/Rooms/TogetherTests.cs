@@ -6,7 +6,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Engine.Tests.Rooms;
 
-/// <summary>A box that its holder pushes along, with a gauge on board that has a holder of its own.</summary>
+/// <summary>A box that the peer with authority pushes along, with a gauge on board over which another peer can have authority.</summary>
 public partial class DrivenBox : NetworkedComponent
 {
     [Replicated] public partial float Place { get; set; }
@@ -47,14 +47,14 @@ public partial class Gauge : NetworkedComponent
     [Replicated] public partial int Speed { get; set; }
 }
 
-/// <summary>Stands in the scene of every game.</summary>
+/// <summary>An object that stands in the scene of every game.</summary>
 [GivesWay]
 public partial class SceneClock : NetworkedComponent
 {
     [Replicated] public partial int Rounds { get; set; }
 }
 
-/// <summary>Several whole games share a room over a bad road.</summary>
+/// <summary>Several whole games share a room over a bad connection.</summary>
 public sealed class TogetherTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -103,7 +103,7 @@ public sealed class TogetherTests : IDisposable
         }
 
         var carl = Enter("carl");
-        carl.Do(static () => RoomRunner.IsHeld = true); // his scenes are still loading
+        carl.Do(static () => RoomRunner.IsHeld = true); // the scenes are still loading
         town.Run(1);
         Assert.Equal((3, false), carl.Ask(static () => (RoomRunner.Players.Count, HasBox())));
         carl.Do(static () => RoomRunner.IsHeld = false);
@@ -119,7 +119,7 @@ public sealed class TogetherTests : IDisposable
         }
     }
 
-    /// <summary>Three pictures a second, with eight steps in each: less than half of what passes.</summary>
+    /// <summary>Three frames a second, with eight steps in each: less than half of the time that passes.</summary>
     [Fact]
     public void Who_plays_slowly_has_the_same_clock()
     {
@@ -159,7 +159,7 @@ public sealed class TogetherTests : IDisposable
         Assert.False(bob.Ask(HasBox));
     }
 
-    /// <summary>The first one's game has been changed: its clock is none.</summary>
+    /// <summary>The first player has a modified game, in which the clock is something else.</summary>
     [Fact]
     public void What_a_changed_game_has_put_in_the_place_of_a_scenes_thing_goes_with_it()
     {
@@ -181,9 +181,9 @@ public sealed class TogetherTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.Rounds == 7)));
     }
 
-    static readonly ManualResetEventSlim disk = new(); // in each game its own
+    static readonly ManualResetEventSlim disk = new(); // each game has its own
 
-    /// <summary>A box whose looks lie on a slow disk, and cannot be read in the end.</summary>
+    /// <summary>A box whose looks are read from a slow disk, which fails in the end.</summary>
     static void AddHeavyBox() => RoomRunner.AddTemplate("heavy box", static () =>
     {
         Shout.Heard.Add("the heavy box came");
@@ -225,7 +225,8 @@ public sealed class TogetherTests : IDisposable
         .Select(static box => $"{box.Owner} at {RoomRunner.UserIdOf(box.NetworkedObject.StateAuthority)}").Order());
 
     /// <summary>
-    /// Bob takes two boxes of those that Ann held, and removes three. Only those that are hers come back with her, for one of them may be her body.
+    /// Bob takes over two of the boxes that Ann had, and removes three. Only those that belong to her come back with her,
+    /// because one of them may be her character.
     /// </summary>
     [Fact]
     public void Who_comes_back_finds_what_the_others_have_done()
@@ -272,7 +273,7 @@ public sealed class TogetherTests : IDisposable
         ann.Do(static () => RoomRunner.Spawn("box"));
         Assert.True(town.RunUntil(() => bob.Ask(HasBox) && carl.Ask(HasBox)));
         ann.Do(static () => DrivenBox.Only.NetworkedObject.ReleaseAuthority());
-        bob.Do(static () => DrivenBox.Only.WishToOwn()); // to somebody who has just let go
+        bob.Do(static () => DrivenBox.Only.WishToOwn()); // to a peer that has just given up authority
         town.Run(1);
         Assert.Equal("", bob.Ask(static () => DrivenBox.Only.Owner));
 

@@ -17,7 +17,7 @@ public sealed class UdpTests : IDisposable
     readonly Vocabulary vocabulary = new();
     readonly RoomHost host;
     readonly List<UdpConnection> players = [];
-    int tickets; // each opens once
+    int tickets; // each is valid once
 
     public UdpTests()
     {
@@ -91,7 +91,7 @@ public sealed class UdpTests : IDisposable
         Assert.True(isSeen);
     }
 
-    /// <summary>A newcomer hears of each spawn in one message, with all that was written there since.</summary>
+    /// <summary>A newcomer receives each spawned object in one message, with everything that was written to it since.</summary>
     [Theory, InlineData(33, 8), InlineData(64, 0)]
     public void Nobody_loads_so_much_that_the_next_cannot_enter(int cratesOnEach, int seen)
     {
@@ -137,7 +137,7 @@ public sealed class UdpTests : IDisposable
     [UnsafeAccessor(UnsafeAccessorKind.Field, Name = "age")]
     static extern ref int AgeOf(Room room);
 
-    /// <summary>One room ends, the other does not notice. Its players meet in the next one as if nothing had been.</summary>
+    /// <summary>One room ends, and the other is not affected. Its players meet in the next one as if nothing had happened.</summary>
     [Fact]
     public void A_fault_ends_one_room_and_its_players_go_on_together_in_the_next()
     {
@@ -161,7 +161,7 @@ public sealed class UdpTests : IDisposable
         Assert.Equal("quay", broken);
         Assert.False(far.IsLost);
 
-        bob.Peer.Write(bobsCar, 1, 77); // he drives on meanwhile
+        bob.Peer.Write(bobsCar, 1, 77); // Bob drives on meanwhile
         foreach (var (old, name) in new[] { (ann, "ann"), (bob, "bob") })
         {
             old.Abandon();
@@ -171,8 +171,8 @@ public sealed class UdpTests : IDisposable
         Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2 && ann.Peer.Objects.Count == 3 && bob.Peer.Objects.Count == 3));
         Assert.Equal(seats, (bob.Peer.Number, ann.Peer.Number));
         Assert.Equal((77u, 5u, 5u), (ann.Peer.Find(bobsCar.Id)!.Words[1], ann.Peer.Find(annsCar.Id)!.Words[1], bob.Peer.Find(lamp.Id)!.Words[1]));
-        Assert.Null(ann.Peer.Find(lostCar.Id)); // its driver did not come
-        Assert.InRange(bob.Peer.Tick - tick, 1u, 1800u); // he goes on from there
+        Assert.Null(ann.Peer.Find(lostCar.Id)); // its driver did not come back
+        Assert.InRange(bob.Peer.Tick - tick, 1u, 1800u); // the count of ticks continues
 
         bob.Peer.Write(bob.Peer.Find(annsCar.Id)!, 1, 99);
         Assert.True(RunUntil(() => ann.Peer.Find(annsCar.Id)!.Words[1] == 99));
@@ -181,7 +181,9 @@ public sealed class UdpTests : IDisposable
         Assert.Equal(1, host.Players["cape"]);
     }
 
-    /// <summary>Longer than the room waits. He drives on where he is, and his friend saw him vanish and come back.</summary>
+    /// <summary>
+    /// The connection is lost for longer than the room waits. The player continues in the same place, and a friend has seen them vanish and come back.
+    /// </summary>
     [Fact]
     public void Whose_line_was_cut_for_long_comes_back_to_his_seat_in_the_same_room()
     {
@@ -189,24 +191,24 @@ public sealed class UdpTests : IDisposable
         Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
         var (annsCar, bobsCar, lentCar) = (Spawn(ann.Peer), Spawn(bob.Peer), Spawn(bob.Peer));
         Assert.True(RunUntil(() => ann.Peer.Objects.Count == 3 && bob.Peer.Objects.Count == 3));
-        AgeOf(RoomsOf(host)["quay"]) = 60 * Room.TicksPerSecond; // it is no longer young
+        AgeOf(RoomsOf(host)["quay"]) = 60 * Room.TicksPerSecond; // the room has existed for a while
 
         players.Remove(bob);
         bob.Abandon();
         int number = bob.Peer.Number;
-        var eve = Knock("quay eve"); // the room notices him only when he knocks again
+        var eve = Knock("quay eve"); // the room notices that Bob was gone only when he reconnects
         Assert.True(RunUntil(() => eve.Peer.Number > 0));
         bob.Peer.Write(bobsCar, 1, 77);
         var back = Knock("quay bob", from: bob.Peer);
         Assert.True(RunUntil(() => !back.Peer.IsBetweenRooms && ann.Peer.Objects.Any(seen => seen.Words[1] == 77)));
         Assert.Equal((number, 3, false), (back.Peer.Number, back.Peer.Players.Count, back.IsLost));
         Assert.Equal((number, number), (ann.Peer.Find(bobsCar.Id)!.Holder, ann.Peer.Find(lentCar.Id)!.Holder));
-        Assert.Same(bobsCar, back.Peer.Find(bobsCar.Id)); // nothing of his own was made anew
+        Assert.Same(bobsCar, back.Peer.Find(bobsCar.Id)); // Bob's own objects were not created anew
         ann.Peer.Write(annsCar, 1, 99);
         Assert.True(RunUntil(() => back.Peer.Find(annsCar.Id)!.Words[1] == 99));
     }
 
-    /// <summary>Somebody sends datagrams with a player's address as their sender, and others to him in the server's name.</summary>
+    /// <summary>An attacker sends datagrams to the server in a player's name, and to the player in the server's name.</summary>
     [Fact]
     public void Forged_datagrams_throw_nobody_out()
     {
@@ -219,7 +221,7 @@ public sealed class UdpTests : IDisposable
             foreach (byte[] forged in (byte[][])[[kind], [kind, 1], [kind, .. new byte[30]], [kind, .. Enumerable.Repeat((byte)1, 30)]])
                 road.Say(forged);
         }
-        foreach (byte[] heard in road.Heard) road.Say(heard); // in the right hand, but a second time
+        foreach (byte[] heard in road.Heard) road.Say(heard); // genuine, but sent a second time
 
         var own = Spawn(ann.Peer);
         Assert.True(RunUntil(() => bob.Peer.Find(own.Id) is not null));
@@ -228,7 +230,7 @@ public sealed class UdpTests : IDisposable
         Assert.Equal((false, 2), (ann.IsLost, host.Players["quay"]));
     }
 
-    /// <summary>A good ticket and somebody else's address as the sender must not bring him a flood.</summary>
+    /// <summary>A valid ticket that is sent with somebody else's address must not flood that address with data.</summary>
     [Fact]
     public void Who_does_not_answer_hears_next_to_nothing()
     {
@@ -240,7 +242,7 @@ public sealed class UdpTests : IDisposable
         Assert.Equal(1, host.Players["quay"]);
     }
 
-    /// <summary>A room has ended. Who says that he sat in another's place there is not let in, and the other one is.</summary>
+    /// <summary>A room has ended. A player who claims another one's seat in it is refused, and the real owner is let in.</summary>
     [Fact]
     public void A_place_belongs_to_who_had_it()
     {
@@ -268,7 +270,7 @@ public sealed class UdpTests : IDisposable
     }
 }
 
-/// <summary>Carries datagrams between one player and the host, and says what it likes in the name of either.</summary>
+/// <summary>Carries datagrams between one player and the host, and sends forged ones to either.</summary>
 sealed class ForgedRoad : IDisposable
 {
     readonly Socket near = NewSocket(), far = NewSocket();

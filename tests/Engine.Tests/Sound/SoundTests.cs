@@ -94,7 +94,7 @@ public class SoundTests
         }
     }
 
-    /// <summary>One ear hears something else than the other, and who has one speaker hears what was played.</summary>
+    /// <summary>The two sides differ, and a single speaker plays the original sound.</summary>
     [Fact]
     public void A_wide_sound_is_on_both_sides_and_no_louder()
     {
@@ -161,7 +161,7 @@ public class SoundTests
             if (frame % 13 == 0) source.Play();
             if (frame % 13 == 9) source.Stop();
             source.SpatialBlend = frame / 19 % 3 == 1 ? 0 : 1;
-            source.Transform.Position = new(frame / 17 % 2 * 40 - 20, 0, 3); // put elsewhere, not driven there
+            source.Transform.Position = new(frame / 17 % 2 * 40 - 20, 0, 3); // moved there at once, not driven
         });
         float[] heard = tape.Left;
         float sharpest = 0;
@@ -186,7 +186,7 @@ public class SoundTests
         Assert.True(Loudest(left.AsSpan(86_400, 19_200)) > 4 * Loudest(left.AsSpan(24_000, 9600)));
     }
 
-    /// <summary>As the driver's own engine does when he looks out of the car and in again.</summary>
+    /// <summary>Like the player's own engine when the camera leaves the car and returns.</summary>
     [Fact]
     public void A_sound_plays_on_while_it_moves_from_everywhere_to_one_place()
     {

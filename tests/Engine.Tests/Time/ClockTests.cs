@@ -10,7 +10,7 @@ public class ClockTests
         protected override void Frame() => Frames += Clock.FrameTime;
     }
 
-    /// <summary>A moment that was noted in a step is asked for in frames, and the other way round.</summary>
+    /// <summary>Times that are noted in a physics step are compared in frames, and the other way round.</summary>
     [Theory]
     [InlineData(1 / 144f)]
     [InlineData(0.02f)]

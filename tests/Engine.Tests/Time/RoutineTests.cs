@@ -153,7 +153,7 @@ public class RoutineTests
         Log.Faulted -= Hear;
         Assert.Contains("lost", heard); // among those of other tests
 
-        [MethodImpl(MethodImplOptions.NoInlining)] // or this method would still hold the task
+        [MethodImpl(MethodImplOptions.NoInlining)] // otherwise this method would still hold the task
         static void Lose() => _ = Task.FromException(new InvalidOperationException("lost"));
     }
 }

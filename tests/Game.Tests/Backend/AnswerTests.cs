@@ -6,7 +6,7 @@ using Kestrava.Game.Backend;
 
 namespace Kestrava.Game.Tests.Backend;
 
-/// <summary>What the game makes of the answers that it gets.</summary>
+/// <summary>How the game reads the server's answers.</summary>
 public sealed class AnswerTests
 {
     [Theory]

@@ -110,7 +110,7 @@ public class CameraTests
 
     static VehicleManager Car(int views)
     {
-        var car = new SceneObject("car"); // only what cameras look at
+        var car = new SceneObject("car"); // only the parts that cameras use
         var body = car.Add<Rigidbody>();
         body.UsesGravity = false;
         car.Add<BoxCollider>().Size = new(1.8f, 1.4f, 4.5f);
@@ -174,7 +174,7 @@ public class CameraTests
         Assert.True(Vector3.Dot(host.Transform.Forward, Vector3.UnitZ) > 0.9f);
     }
 
-    /// <summary>A workshop puts the car before its door: on the way there the picture would be full of wall.</summary>
+    /// <summary>A workshop moves the car in front of its door. A camera that glided there would show mostly wall.</summary>
     [Fact]
     public void A_car_that_is_moved_while_a_workshop_looks_at_it_is_seen_at_its_new_place_at_once()
     {
@@ -208,7 +208,7 @@ public class CameraTests
         Run(0.2f);
         Assert.Equal(120, Maths.ToEuler(ann.Transform.Rotation).Y, 1f);
         Assert.Equal(120, Maths.ToEuler(host.Transform.Rotation).Y, 1f);
-        Assert.Same(ann.Transform, host.cam.Subject); // no branch hides him
+        Assert.Same(ann.Transform, host.cam.Subject); // so that no branch hides the player
     }
 
     [Fact]

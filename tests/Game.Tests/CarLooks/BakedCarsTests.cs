@@ -8,7 +8,7 @@ using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Game.Tests.CarLooks;
 
-/// <summary>All cars, made anew once for these tests.</summary>
+/// <summary>All cars, built once for these tests.</summary>
 public sealed class BuiltCars
 {
     readonly ConcurrentDictionary<string, (CarModel, CarPart[][])> built = [];
@@ -121,7 +121,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
             .Select(corner => Vector3.Reflect(corner.Position - eyes, corner.Normal)).Select(static way => new Vector2(way.X, way.Y) / -way.Z).ToArray();
         Assert.InRange(seen.Min(static way => way.Y), -0.3f, -0.03f);
         Assert.InRange(seen.Max(static way => way.Y), 0.01f, 0.2f);
-        Assert.InRange(seen.Max(static way => way.X), -0.03f, 0.1f); // and it begins beside his own car
+        Assert.InRange(seen.Max(static way => way.X), -0.03f, 0.1f); // the view begins beside the driver's own car
     }
 
     [Theory, MemberData(nameof(Ids))]

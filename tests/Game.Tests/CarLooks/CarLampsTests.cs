@@ -36,7 +36,7 @@ public class CarLampsTests
         Assert.Equal("ReverseLeft lamps, ReverseRight lamps", Shining());
     }
 
-    /// <summary>It shares its glass with the signals.</summary>
+    /// <summary>The reverse light shares its glass with the signals.</summary>
     [Fact]
     public void The_reverse_light_shines_between_the_blinks()
     {

@@ -12,7 +12,7 @@ public sealed class CarPhotoTests : IDisposable
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)] // which gives no place to what lies far beyond its edge
+    [InlineData(true)] // a list, which does not lay out what lies far beyond its edge
     public void Of_a_long_row_of_cars_only_those_near_the_screen_are_photographed(bool isList)
     {
         GameLoop.Begin();

@@ -10,7 +10,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.CarLooks;
 
-/// <summary>Real cars that change their clothes.</summary>
+/// <summary>Real cars whose parts and paint are changed.</summary>
 public sealed class DressedCarTests : IDisposable
 {
     static readonly Lazy<GameContent> content = new(() => new());
@@ -39,7 +39,7 @@ public sealed class DressedCarTests : IDisposable
 
     static CarManager Arrive(CarScriptableData model)
     {
-        GameLoop.Step(1f / 60); // what is awaited from here on comes back to the game, not to the test, which would wait for it without end
+        GameLoop.Step(1f / 60); // later awaits continue in the game's loop; in the test's own context they would never finish
         var hub = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model))).Get<CarManager>()!;
         hub.carValuesManager.InitializeCar();
         return hub;
@@ -72,7 +72,7 @@ public sealed class DressedCarTests : IDisposable
             Assert.Equal(4, hub.carBodyKitManager!.GetSpawnedBodyKitParts().Length);
             foreach (var part in hub.carBodyKitManager.GetSpawnedBodyKitParts()) ShakeSkinOf(part);
             int pipes = sockets.GetSockets(CarSocketType.Exhausts)?.Count ?? 0;
-            Assert.Equal((model!.vehicleType != VehicleType.EV, pipes), (pipes > 0, Count(hub, "exhaust_004"))); // there nitro and pops are seen
+            Assert.Equal((model!.vehicleType != VehicleType.EV, pipes), (pipes > 0, Count(hub, "exhaust_004"))); // nitro and backfire are shown there
             Assert.Equal((1, 1, 1, 1), (Count(hub, "towbar_0"), Count(hub, "fronthood_0"), Count(hub, "headhood_1"), Count(hub, "FlagPrefab")));
             Assert.Equal(sockets.GetPairedSockets(CarSocketType.StrobeLights)!.Count * 2, Count(hub, "strobe_1"));
             hub.Object.Destroy();
@@ -80,7 +80,7 @@ public sealed class DressedCarTests : IDisposable
         Assert.Empty(faults);
     }
 
-    /// <summary>A friend's game may be newer, or has parts of his own.</summary>
+    /// <summary>A friend's game may be newer, or have custom parts.</summary>
     [Fact]
     public void A_car_with_parts_that_nobody_knows_here_is_seen_as_its_model_was_built()
     {
@@ -121,7 +121,7 @@ public sealed class DressedCarTests : IDisposable
             Until(() => views.IsInteriorView == isInside, hub);
             foreach (var (name, putOn) in parts)
             {
-                putOn(hub.carValuesManager); // the first time from the seat
+                putOn(hub.carValuesManager); // in the first round while sitting inside
                 Until(() => Count(hub, name) == 1, hub);
                 Assert.Equal((name, !isInside), (name, Below(hub.Object).Single(thing => thing.Name == name).IsActive));
             }
@@ -181,7 +181,7 @@ public sealed class DressedCarTests : IDisposable
         Until(() => eye.LocalPosition.Y == bare, hub);
     }
 
-    /// <summary>A scratch leaves number plates and exhausts where they are.</summary>
+    /// <summary>Deforms the skin as a scratch does; number plates and exhausts must stay where they are.</summary>
     static void ShakeSkinOf(BodyKitPart part)
     {
         var dice = new Random(1);
@@ -197,7 +197,7 @@ public sealed class DressedCarTests : IDisposable
         }
     }
 
-    /// <summary>Somebody who clicks through a shelf sees one bumper at any moment, and in the end the last one.</summary>
+    /// <summary>A player who clicks quickly through the bumpers sees exactly one at any moment, and in the end the last one.</summary>
     [Fact]
     public void Quick_clicks_never_leave_two_parts_or_none()
     {

@@ -44,7 +44,7 @@ public sealed class FlagTests
 
         renderer.Materials = [new Material(null, "stranger")];
         var again = owner.AcquireSlot(renderer, 0, " [new]");
-        Assert.Equal("paint [new]", again!.Name); // made from the original, not from the stranger
+        Assert.Equal("paint [new]", again!.Name); // made from the original, not from the replacement
         Assert.True(own == null);
         owner.ReleaseSlot(renderer, 0);
         Assert.Same(original, renderer.Materials[0]);

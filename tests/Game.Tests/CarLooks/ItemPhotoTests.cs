@@ -26,7 +26,7 @@ public sealed class ItemPhotoTests : IDisposable
         }
         while (found.Exists(static one => one.Object.Name == "Photographer") && DateTime.UtcNow < end);
 
-        Assert.DoesNotContain(found, static one => one.Object.Name == "Photographer"); // he has done all his work
+        Assert.DoesNotContain(found, static one => one.Object.Name == "Photographer"); // all photos are taken
     }
 
     static StoreItem Rim(string icon) => new() { category = StoreCategory.Rim, icon = icon };

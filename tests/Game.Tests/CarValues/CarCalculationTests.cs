@@ -33,7 +33,7 @@ public class CarCalculationTests
         evSystem = new() { motorPower = 400, motorTorque = 700, driveRatio = 9, maxMotorRPM = 16000 },
     };
 
-    /// <summary>Three cars worked out apart from this code.</summary>
+    /// <summary>Three cars whose results were calculated independently of this code.</summary>
     public static TheoryData<string, CarValuesData, double, double, double, int, double, double> Cars => new()
     {
         { "hatchback", hatchback, 183.34, 12.203, 101.84, 5, 200, 395 },
@@ -53,7 +53,7 @@ public class CarCalculationTests
         Assert.Equal(handling, stats.handling, 0.01);
         Assert.Equal(braking, stats.braking, 0.01);
 
-        // the drawn run agrees with both figures
+        // the speed curve agrees with both figures
         Assert.InRange(stats.speedOverTimeCurve.Evaluate((float)to100), 85, 115);
         Assert.InRange(stats.speedOverTimeCurve.Evaluate(20), topSpeed * 0.65, topSpeed + 1);
     }
@@ -88,7 +88,7 @@ public class CarCalculationTests
         Assert.Equal((0, -1, 0), (empty.topSpeed, empty.acceleration, empty.speedOverTimeCurve.Evaluate(5)));
 
         var damaged = new CarValuesData { dragCoefficient = 0, iceSystem = new() { maxRPM = float.PositiveInfinity, gearRatios = [1e-30f] } };
-        Assert.True(Calculation.CalculateAllStats(damaged, false).topSpeed >= 0); // and comes to an end
+        Assert.True(Calculation.CalculateAllStats(damaged, false).topSpeed >= 0); // and the calculation ends
         damaged = new()
         {
             vehicleType = VehicleType.EV, dragCoefficient = 0,

@@ -9,7 +9,7 @@ using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Tests.CarValues;
 
-/// <summary>A car that nobody sees, of a model called "testcar".</summary>
+/// <summary>An invisible car, of a model called "testcar".</summary>
 static class CarParts
 {
     public const string Key = "testcar~0123456789ab";
@@ -23,7 +23,7 @@ static class CarParts
         iceSystem = new() { gearRatios = [3.2f, 2.1f, 1.4f, 1], peakTorqueNm = 350, peakTorqueRpm = 4000, peakPowerHp = 300, peakPowerRpm = 6500 },
     };
 
-    /// <summary>What a game needs to know before a car can stand in its rooms.</summary>
+    /// <summary>Sets up what a game needs before a car can stand in its rooms.</summary>
     public static void Prepare(string dataFolder)
     {
         Storage.DataFolder = dataFolder;
@@ -67,7 +67,7 @@ static class CarParts
     public const string Everything = "Values Aerodynamics Engine Transmission Rim Tire Paint BodyKit Brake Chassis Powertrain Drivetrain "
         + "Suspension Spoiler LicensePlate Parts Lights";
 
-    /// <summary>The events since the last question.</summary>
+    /// <summary>The events since the last call.</summary>
     public static string WhatWasHeard()
     {
         string heard = string.Join(' ', Heard);

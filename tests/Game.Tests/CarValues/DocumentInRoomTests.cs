@@ -65,7 +65,7 @@ public sealed class DocumentInRoomTests : IDisposable
         town.Run(0.5);
         Assert.Equal(("Values Rim", "Values Rim"), (WhatWasHeard(ann), WhatWasHeard(bob)));
 
-        bob.Do(static () => CarParts.Values.Weight = 500); // not his car
+        bob.Do(static () => CarParts.Values.Weight = 500); // Bob does not own the car
         town.Run(0.5);
         Assert.Equal(("", ""), (WhatWasHeard(ann), WhatWasHeard(bob)));
         Assert.Equal(1300, ann.Ask(static () => CarParts.Values.Weight));
@@ -98,7 +98,7 @@ public sealed class DocumentInRoomTests : IDisposable
     public void Whoever_drives_only_the_owner_saves()
     {
         HandOver(ann, bob);
-        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 0)); // nobody has seen him drive
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 0)); // the owner has not seen Bob drive
         town.Run(0.5);
         Assert.Equal(60, ann.Ask(static () => CarParts.Saved!.currentFuelLiters));
 
@@ -113,9 +113,9 @@ public sealed class DocumentInRoomTests : IDisposable
             var values = CarParts.Values;
             values.CurrentFuelLiters = 58;
             values.MarkFuelInitialized();
-            values.MaybeAutoSaveFuel(); // the first words to the owner
+            values.MaybeAutoSaveFuel(); // the first message to the owner
             values.CurrentFuelLiters = 55.5f;
-            values.MaybeAutoSaveFuel(); // too little to tell
+            values.MaybeAutoSaveFuel(); // too small a change to send
             values.OilConditionByte = 220;
             values.MaybeAutoSaveOil();
         });
@@ -130,10 +130,10 @@ public sealed class DocumentInRoomTests : IDisposable
         Assert.Equal(((byte)FuelType.Octane95, 60f), ann.Ask(static () => ((byte)CarParts.Saved!.fuelType, CarParts.Saved!.currentFuelLiters)));
 
         bob.Do(static () => CarParts.Values.GrimeAmountByte = 20);
-        bob.Do(static () => CarParts.Values.MaybeAutoSaveGrime()); // too little dirt to tell, so it waits for the next driver
+        bob.Do(static () => CarParts.Values.MaybeAutoSaveGrime()); // too little dirt to send, so it waits for the next driver
         HandOver(bob, ann);
         Assert.Equal((true, true), ann.Ask(static () => (CarParts.Values.CanPublishToWire, CarParts.Values.IsReadyForConsumers)));
-        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveGrimeState(255)); // he no longer may
+        bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveGrimeState(255)); // Bob is no longer allowed to
         town.Run(0.5);
         Assert.Equal((0, 20), ann.Ask(static () => ((int)CarParts.Saved!.grimeAmount, (int)CarParts.Values.GrimeAmountByte)));
         ann.Do(static () => CarParts.Values.GrimeAmountByte = 26);
@@ -146,7 +146,7 @@ public sealed class DocumentInRoomTests : IDisposable
     {
         int bobsNumber = bob.Ask(static () => RoomRunner.LocalPlayer.Number);
         ann.Do(static () => CarParts.Values.NoteDriver(RoomRunner.LocalPlayer));
-        ann.Do(static () => CarParts.Values.vehicleManager.carManager.carInternalState.CurrentFuel = 12); // of another kind, and she bought no more
+        ann.Do(static () => CarParts.Values.vehicleManager.carManager.carInternalState.CurrentFuel = 12); // another kind of fuel, without buying more
         HandOver(ann, bob);
         ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bobsNumber);
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState((byte)FuelType.Octane98, 9));

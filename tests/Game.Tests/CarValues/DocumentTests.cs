@@ -6,7 +6,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.CarValues;
 
-/// <summary>What a player alone finds in the document, in the menu and in his own room.</summary>
+/// <summary>The car's document as a player without others sees it, in the menu and in a room of their own.</summary>
 public sealed class DocumentTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
@@ -90,7 +90,7 @@ public sealed class DocumentTests : IDisposable
         Assert.Equal((1300, 5, 17, 0.35f), (car.Weight, car.SpoilerId, car.CurrentFuelLiters, car.SuspensionSettings.front.damping.rideHeight));
         Assert.Equal(0.3f * 0.305f + 10 * 0.0254f, car.WheelRadius, 1e-5f);
         Assert.True(CarParts.Saved!.IsDriveReady());
-        Assert.Equal((7, CarValuesData.NeverChosen), (CarParts.Saved.looksChosen, CarParts.Saved.buildChosen)); // the springs may come back from another device, old looks may not
+        Assert.Equal((7, CarValuesData.NeverChosen), (CarParts.Saved.looksChosen, CarParts.Saved.buildChosen)); // the reset springs may come from elsewhere
     }
 
     [Fact]
@@ -98,7 +98,7 @@ public sealed class DocumentTests : IDisposable
     {
         var car = CarInMenu();
         var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
-        there.carValues.looksChosen = there.carValues.buildChosen = 0; // it came like this, and nobody has chosen anything since
+        there.carValues.looksChosen = there.carValues.buildChosen = 0; // as it came, without any choice of the player
         there.carValues.visual!.spoilerId = 5;
         there.carValues.iceSystem!.turbo = 1.35f;
         there.carValues.upgrades = there.upgrades;
@@ -115,12 +115,12 @@ public sealed class DocumentTests : IDisposable
     {
         var car = CarInMenu();
         car.SaveFuelGrimeAndOilState();
-        Assert.Equal(0, CarParts.Saved!.conditionChanged); // it only stood here
+        Assert.Equal(0, CarParts.Saved!.conditionChanged); // it was only parked here
         var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
         (there.carValues.currentFuelLiters, there.carValues.oilCondition) = (21, 77);
         there.NoteChangedCondition();
         var news = CarJsonHandler.Follow(CarParts.Key, there.carValues);
-        Assert.Equal(CarNews.Condition, news); // nobody's work on the car ends by it
+        Assert.Equal(CarNews.Condition, news); // does not interrupt work on the car
         car.TakeNews(news);
         car.SaveFuelGrimeAndOilState();
         Assert.Equal((21f, (byte)77, there.carValues.conditionChanged),

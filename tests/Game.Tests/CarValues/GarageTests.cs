@@ -66,7 +66,7 @@ public class GarageTests
             CarJsonHandler.UnregisterOwnedCarKey(keys[0]);
             CarJsonHandler.RegisterOwnedCarKey("testcar~000000000004", setSelected: false);
             Assert.Equal("testcar~000000000004", UserDetails.Instance.OwnedCarKeys.Last());
-            UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance); // an older state is not written after it
+            UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance); // so that no older state is written after this
         }
         finally
         {

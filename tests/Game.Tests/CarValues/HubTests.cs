@@ -57,7 +57,7 @@ public class HubTests
 
         hub.NetworkedObject.ReleaseAuthority();
         GameLoop.Step(1 / 60f);
-        hub.gear = 3; // nobody simulates the car
+        hub.gear = 3; // without authority over the car
         Assert.Equal((-1, false), (hub.gear, telemetry.CanWriteState));
     }
 }

@@ -36,7 +36,7 @@ public sealed class CatalogueTests : SaveFolder
     {
         var values = plain.ToCarValuesData();
         Assert.Equal((50, 1500, values.visual!.rearWheel), (values.currentFuelLiters, values.weight, values.visual.frontWheel));
-        Assert.Equal(300, values.evSystem!.motorPower); // it has no use for the model's
+        Assert.Equal(300, values.evSystem!.motorPower); // an electric car ignores the model's own
         Assert.Empty(values.visual.paints!);
     }
 

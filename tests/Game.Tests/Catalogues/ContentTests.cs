@@ -6,10 +6,10 @@ using Kestrava.Game.Economy;
 
 namespace Kestrava.Game.Tests.Catalogues;
 
-/// <summary>The tables that come with the game, and what happens when somebody makes a mistake in them.</summary>
+/// <summary>The tables that come with the game, and how mistakes in them are reported.</summary>
 public class ContentTests
 {
-    /// <summary>Other players send the papers of the cars that they sell.</summary>
+    /// <summary>Other players send the data of the cars that they sell, and forged ones must be recognised.</summary>
     [Fact]
     public void Every_car_can_have_any_upgrades_and_nothing_better_or_worse()
     {

@@ -34,7 +34,7 @@ public class ClimbingTests
         ann.SetCharacterVisibleState(true);
         for (int i = 0; i < 6000 && !ann.characterVisualSwapper!.IsContentLoaded; i++)
         {
-            Thread.Sleep(1); // bodies are read beside the game
+            Thread.Sleep(1); // bodies are loaded in the background
             Run(1);
         }
         return (ann, car);
@@ -49,7 +49,7 @@ public class ClimbingTests
         ann.Sit(car);
         Run(180);
         var body = ann.characterAnimator.animator!;
-        body.IsEnabled = false; // nobody poses unseen people, so it is done by hand
+        body.IsEnabled = false; // people off screen are not animated, so the test does it
         for (int i = 0; i < 60; i++) body.Step(Frame);
         var sits = Eyes();
         float highest = 0;

@@ -56,7 +56,7 @@ public class HandsTests
         Assert.False(movedTogether);
         Assert.InRange(at.Left, -144.5f, -35.5f);
 
-        for (int i = 0; i < 150; i++) at = Turn(wheel); // held still, both hands go home
+        for (int i = 0; i < 150; i++) at = Turn(wheel); // held still, both hands return
         Assert.Equal(-90, at.Left, 1f);
         Assert.Equal(90, at.Right, 1f);
     }

@@ -9,10 +9,10 @@ using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Characters;
 
-/// <summary>Ann walks, and Bob watches her over a common line.</summary>
+/// <summary>Ann walks, and Bob watches her over an average connection.</summary>
 public sealed class SeenByOthersTests : IDisposable
 {
-    const float Lifted = 0.045f; // metres of the ball over the ground
+    const float Lifted = 0.045f; // metres of the ball of the foot over the ground
     const int FirstSteps = 30;
 
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -30,7 +30,7 @@ public sealed class SeenByOthersTests : IDisposable
 
     static bool IsDressed()
     {
-        Thread.Sleep(1); // bodies are read beside the game
+        Thread.Sleep(1); // bodies are loaded in the background
         return SceneLoader.FindFirst<CharacterManager>() is var ann && ann != null && ann.characterVisualSwapper!.IsContentLoaded;
     }
 
@@ -110,8 +110,8 @@ public sealed class SeenByOthersTests : IDisposable
     }
 
     /// <summary>
-    /// Four seconds of walking: how often a foot came down, and how far it moved over the ground at worst while it stood there. Nobody poses unseen
-    /// people, so it is done by hand, and her first steps count for nothing: she only comes to life then.
+    /// Four seconds of walking: how often a foot came down, and how far it slid at worst while it stood there. People off screen are not animated, so the
+    /// test does it; her first steps are left out, because the animation only starts with them.
     /// </summary>
     (int Steps, float Slip) Watch(PeerWorld watcher)
     {

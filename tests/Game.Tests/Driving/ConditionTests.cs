@@ -13,7 +13,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
 
-/// <summary>What a car uses up, suffers and picks up on its way.</summary>
+/// <summary>What a car uses up, wears out and picks up while it drives.</summary>
 public sealed class ConditionTests : IDisposable
 {
     readonly TestDrive drive = new("coupe");
@@ -37,7 +37,7 @@ public sealed class ConditionTests : IDisposable
         float start = drive.Time;
         drive.Run(8, () => new(Gas: 1), until: () => !values.NitroActive);
         Assert.Equal(5, drive.Time - start, 0.05f);
-        drive.Run(2); // still held: it must be pressed anew
+        drive.Run(2); // still held: the key must be pressed again
         Assert.False(values.NitroActive);
         Assert.Equal(10, values.NitroCurrent, 0.5f);
 
@@ -61,7 +61,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal((0, 0), (electric.carValuesManager.NitroCapacity, electric.carValuesManager.NitroCurrent));
     }
 
-    /// <summary>Who gets out of his car during an event and lets the time run out has no endless nitro afterwards.</summary>
+    /// <summary>A player who leaves the car during an event until its time is up must not keep unlimited nitro.</summary>
     [Fact]
     public void Endless_nitro_ends_also_in_a_car_that_nobody_holds()
     {
@@ -89,7 +89,7 @@ public sealed class ConditionTests : IDisposable
         Assert.InRange(car.carInternalState.CurrentFuel, 1, full * 0.16f);
         drive.Run(10, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
         panel.Hide(triggerDeclineCallback: false);
-        drive.Run(2, () => new(Gas: 1), until: () => panel.IsVisible); // stranded, he is asked again
+        drive.Run(2, () => new(Gas: 1), until: () => panel.IsVisible); // the car has stopped, so the question comes again
         Assert.Equal("OUT OF FUEL", panel.Current?.Main);
         Assert.Equal((0f, 0f), (car.carInternalState.CurrentFuel, car.carValuesManager.CurrentFuelLiters));
         drive.Run(0.1f);
@@ -109,12 +109,12 @@ public sealed class ConditionTests : IDisposable
 
         drive.Run(20, () => new(Gas: 1), until: () => panel.Current is { Main: "OUT OF FUEL" });
         Assert.NotNull(panel.Current);
-        car.NetworkedObject.ReleaseAuthority(); // he gets out
+        car.NetworkedObject.ReleaseAuthority(); // the driver gets out
         drive.Run(0.1f);
         Assert.Null(panel.Current);
     }
 
-    /// <summary>A dry car rolls back to the pump that it stands at; with worn-out oil as well it never gets there.</summary>
+    /// <summary>A car without fuel can still creep to the pump beside it; with worn-out oil as well it cannot.</summary>
     [Theory]
     [InlineData(1, false)]
     [InlineData(0.25f, true)]
@@ -131,7 +131,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(isAsked, panel.Current is { Main: "OUT OF FUEL" });
     }
 
-    /// <summary>Whoever reads that his tank is nearly empty looks at the instruments.</summary>
+    /// <summary>Drivers who read that the tank is nearly empty look at the instruments next.</summary>
     [Theory]
     [InlineData("coupe", true)]
     [InlineData("electric", false)]
@@ -170,7 +170,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal("OUT OF FUEL", panel.Current?.Main);
     }
 
-    /// <summary>It stands beside the player's own, and he simulates it.</summary>
+    /// <summary>Parks Ann's car beside the player's own; the player's game has authority over it.</summary>
     static CarManager ParkAnnsCar()
     {
         var parked = RoomRunner.Spawn(CarTemplate.NameOf("coupe"), car =>
@@ -235,7 +235,7 @@ public sealed class ConditionTests : IDisposable
         Assert.Equal(1, oil.OilQuality01);
     }
 
-    /// <summary>With a full tank nothing else tells him why the car stands on the hill.</summary>
+    /// <summary>With a full tank nothing else explains why the car stops on a hill.</summary>
     [Fact]
     public void Whoever_drives_on_old_oil_reads_it_again_as_it_gets_worse_until_it_is_changed()
     {
@@ -247,7 +247,7 @@ public sealed class ConditionTests : IDisposable
             drive.Run(0.1f);
             Assert.Equal(isTold ? "NEEDS OIL" : null, panel.Current?.Main);
             if (quality > 0) panel.Hide(triggerDeclineCallback: false);
-            else drive.Run(6); // it goes by itself
+            else drive.Run(6); // the message closes by itself
         }
         oil.ChangeOilFull();
         drive.Run(0.1f);

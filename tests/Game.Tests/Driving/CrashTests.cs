@@ -34,7 +34,7 @@ public class CrashTests
         Assert.Equal(0, drive.Car.ScrapeAmount);
     }
 
-    /// <summary>Whatever juts out of a wall would hold who only grazes it.</summary>
+    /// <summary>Anything that juts out of a wall would catch cars that only graze it.</summary>
     [Fact]
     public void A_car_slides_along_the_walls_of_the_coast_road()
     {
@@ -186,7 +186,7 @@ public class CrashTests
         var start = drive.Last.Position;
         bool IsAway() => Vector3.Distance(drive.Last.Position, start) > 1;
         drive.Run(3, () => new(Gas: 1), IsAway);
-        Assert.False(IsAway()); // or it is not held
+        Assert.False(IsAway()); // otherwise it would not be stuck
         drive.Run(3, () => new(Brake: 1), IsAway);
         if (!IsAway()) drive.Run(3, () => new(Gas: 1), IsAway);
         Assert.True(IsAway(), $"It is held at {drive.Last.Position}");

@@ -36,7 +36,7 @@ public sealed class DentTests : IDisposable
         drive.Run(1);
         Assert.True(dents.HasAnyDent(0.05f));
         Assert.NotSame(nose, noseLooks.Mesh);
-        Assert.Same(tail, tailLooks.Mesh); // a blow rewrites only what it reaches
+        Assert.Same(tail, tailLooks.Mesh); // only meshes that the blow reaches are changed
         float deepest = 2.2f - noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z);
         Assert.InRange(deepest, 0.1f, dents.maxTotalDentPerVertex + 0.001f);
         Assert.InRange(badge.LocalPosition.Z, 2.21f - deepest - 0.02f, 2.1f); // it sinks in with the metal
@@ -56,7 +56,7 @@ public sealed class DentTests : IDisposable
         drive.Car.Transform.SetPose(Vector3.UnitY * 0.1f, Quaternion.Identity);
         drive.Body.Velocity = new(0, 0, 15);
         drive.Run(1);
-        Assert.InRange(noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z), 2.15f, 2.18f); // what is firm inside never shows
+        Assert.InRange(noseLooks.Mesh!.Vertices.Min(vertex => vertex.Position.Z), 2.15f, 2.18f); // firm parts inside never show
     }
 
     static MeshRenderer Show(TestDrive drive, Mesh mesh) => new SceneObject("sheet", drive.Car.Object).Add<MeshRenderer>(looks => looks.Mesh = mesh);

@@ -60,7 +60,7 @@ public sealed class GroundTests : IDisposable
         Assert.Equal(first - shift, looks.Mesh.Vertices[40].Position);
         drive.Run(0.5f, () => new(Handbrake: true));
         Assert.True(manager.ActiveMarkCount > before + 10);
-        Assert.Equal(strips, StripsIn(looks.Mesh, manager.ActiveMarkCount)); // never broken
+        Assert.Equal(strips, StripsIn(looks.Mesh, manager.ActiveMarkCount)); // the marks are never interrupted
     }
 
     /// <summary>Every strip begins with a section that has no quad.</summary>
@@ -94,7 +94,7 @@ public sealed class GroundTests : IDisposable
         var upsideDown = Quaternion.CreateFromAxisAngle(Vector3.UnitZ, MathF.PI);
         drive.Body.Teleport(new(-1.6f, 1.5f, 0), upsideDown);
         drive.Run(2.9f);
-        Assert.True(drive.Body.Up.Y < -0.8f); // not yet
+        Assert.True(drive.Body.Up.Y < -0.8f); // not turned back yet
         drive.Run(3);
         Assert.True(drive.Body.Up.Y > 0.99f);
         Assert.Equal(4, drive.Last.WheelsDown);

@@ -9,7 +9,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Driving;
 
-/// <summary>Ann's car goes on at Bob's, with the same fuel, heat, oil, dirt and nitro.</summary>
+/// <summary>Bob takes over Ann's car, with the same fuel, heat, oil, dirt and nitro.</summary>
 public sealed class HandOverTests : IDisposable
 {
     readonly record struct Condition(float Fuel, float Heat, int Oil, int Grime, float Nitro);
@@ -82,7 +82,7 @@ public sealed class HandOverTests : IDisposable
         });
         Assert.True(town.RunUntil(() => bob.Ask(static () => Car.carInternalState.CanWriteState)));
         var taken = ConditionAt(bob);
-        Assert.Equal(left.Fuel, taken.Fuel, 0.15f); // what travels is this coarse
+        Assert.Equal(left.Fuel, taken.Fuel, 0.15f); // replicated values are this coarse
         Assert.Equal(left.Heat, taken.Heat, 0.6f);
         Assert.Equal(left.Oil, taken.Oil, 4f);
         Assert.Equal(left.Grime, taken.Grime);
@@ -93,6 +93,6 @@ public sealed class HandOverTests : IDisposable
         Assert.Equal(taken.Fuel - 1.5f, end.Fuel, 0.1f);
         Assert.Equal(taken.Oil - 25, end.Oil, 2f);
         town.Run(1.2);
-        Assert.Equal(ConditionAt(bob).Fuel, ConditionAt(ann).Fuel, 0.2f); // she only reads now
+        Assert.Equal(ConditionAt(bob).Fuel, ConditionAt(ann).Fuel, 0.2f); // Ann only receives the state now
     }
 }

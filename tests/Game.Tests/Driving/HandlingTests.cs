@@ -111,7 +111,7 @@ public class HandlingTests
         Assert.InRange(slide.MeanSlip, 20, 45);
     }
 
-    /// <summary>It would circle on with a stone on the gas, and be paid for it.</summary>
+    /// <summary>Otherwise a car would circle for ever with a weight on the gas key, and earn money.</summary>
     [Theory, InlineData("hatch"), InlineData("estate"), InlineData("muscle"), InlineData("fastsaloon")]
     public void A_slide_ends_when_nobody_steers_though_the_gas_is_held(string car)
     {

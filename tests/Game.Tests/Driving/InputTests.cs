@@ -12,7 +12,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
 
-/// <summary>What hands and feet do to the three axes.</summary>
+/// <summary>How keys, pads and fingers move the three axes.</summary>
 public sealed class InputTests : SaveFolder
 {
     readonly InputManager input;
@@ -122,7 +122,7 @@ public sealed class InputTests : SaveFolder
         Assert.Equal(0, Axes.Gas);
         var drone = new SceneObject("drone").Add<CanvasElementsManager>();
         input.LockInput(drone, true);
-        input.LockInput(drone, false); // somebody else still has the car
+        input.LockInput(drone, false); // another object still locks the car
         Run(0.1f);
         Assert.Equal(0, Axes.Gas);
         GameState.IsInMenu = true; // the room was lost meanwhile
@@ -188,7 +188,7 @@ public sealed class InputTests : SaveFolder
         Run(0.1f);
         int presses = 0;
         new SceneObject("back", panel).Add<Button>().Clicked += () => presses++;
-        foreach (var (key, pressed) in ((Key, int)[])[(Key.Space, 0), (Key.Enter, 1)]) // the handbrake is no answer
+        foreach (var (key, pressed) in ((Key, int)[])[(Key.Space, 0), (Key.Enter, 1)]) // Space is the handbrake, and no answer
         {
             Devices.ReportKey(key, true);
             Run(0.1f);
@@ -204,7 +204,7 @@ public sealed class InputTests : SaveFolder
         Assert.Equal((1, 1, 0), Axes);
     }
 
-    /// <summary>The keys that make him walk then fly the drone, or mean nothing.</summary>
+    /// <summary>The keys for walking then fly the drone, or do nothing.</summary>
     [Theory]
     [InlineData("a screen takes the keys")]
     [InlineData("he sits down beside a driver")]

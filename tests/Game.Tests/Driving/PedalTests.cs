@@ -6,7 +6,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
 
-/// <summary>What the pedals mean, on the flat and on a hill.</summary>
+/// <summary>How the pedals work, on the flat and on a hill.</summary>
 public class PedalTests
 {
     static float ForwardSpeed(TestDrive drive) => Vector3.Dot(drive.Body.Velocity, drive.Body.Forward);
@@ -250,7 +250,7 @@ public class PedalTests
         drive.Car.OnVehicleExit();
         Assert.True(drive.Car.gradualStopHandler.IsGradualStopping);
         for (int i = 0; i < 30; i++) GameLoop.Step(TestDrive.Step);
-        Assert.Equal(drive.Body.Velocity.Length(), drive.Car.carInternalState.Speed, 0.5f); // passengers look at it
+        Assert.Equal(drive.Body.Velocity.Length(), drive.Car.carInternalState.Speed, 0.5f); // passengers see this speed
         for (int i = 0; i < 600; i++) GameLoop.Step(TestDrive.Step);
         Assert.False(drive.Car.gradualStopHandler.IsGradualStopping);
         Assert.Equal((true, 1, 0f), (drive.Body.IsKinematic, drive.Car.gear, drive.Car.carInternalState.Speed));

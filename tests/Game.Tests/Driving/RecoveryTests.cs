@@ -10,7 +10,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Driving;
 
-/// <summary>Where a car is set down that its driver cannot bring back on the road.</summary>
+/// <summary>Where a car is put when its driver cannot get it back on the road.</summary>
 public class RecoveryTests
 {
     static readonly Vector3 arrival = new(0, 0, 300);
@@ -75,7 +75,7 @@ public class RecoveryTests
         drive.Run(12);
         drive.Body.Teleport(pavement, Maths.Euler(0, yaw, 0));
         Recover();
-        Assert.InRange(Vector3.Distance(drive.Last.Position, pavement), 0, 1); // that was long ago
+        Assert.InRange(Vector3.Distance(drive.Last.Position, pavement), 0, 1); // the first request was long ago
 
         void Recover()
         {
@@ -187,7 +187,7 @@ public class RecoveryTests
         var drive = new TestDrive("hatch", start: new(-6, 0.5f, 0), layGround: static () =>
         {
             Lay(new(30, 10, 30), Vector3.Zero);
-            Vector3[] roof = [new(0, 5, -15), new(0, 5, 15), new(15, 5, 15), new(15, 5, -15)]; // seen from above only
+            Vector3[] roof = [new(0, 5, -15), new(0, 5, 15), new(15, 5, 15), new(15, 5, -15)]; // solid from above only
             new SceneObject("roof").Add<MeshCollider>(house => house.Mesh = new(roof, [0, 1, 2, 0, 2, 3], [0, 0]));
             for (int x = -14; x < 15; x += 2)
                 for (int z = -14; z <= 14; z += 2)

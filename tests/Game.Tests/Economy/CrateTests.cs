@@ -163,7 +163,7 @@ public sealed class CrateTests : PlayerWithMoney
             document.carValues.visual.paints![0]!.customMaterialId = texture.id;
         }, createIfMissing: false));
         Assert.Equal((false, false), CanBeWon());
-        CarOwnershipManager.AcquireCar(Model("hatch")); // it could wear them too
+        CarOwnershipManager.AcquireCar(Model("hatch")); // the part fits this car, too
         Assert.Equal((true, true), CanBeWon());
 
         (bool Kit, bool Texture) CanBeWon() => (IsIn("focus", kit.store), IsIn("junkyard", texture));
@@ -200,7 +200,7 @@ public sealed class CrateTests : PlayerWithMoney
         IEnumerable<StoreItem> FindNews() => new[] { intake, pipe, rim, brakes }.Intersect(References.StoreItemDatabase!.FindNews(1, 8));
     }
 
-    /// <summary>Whoever reads on a part where it comes from pays for that crate.</summary>
+    /// <summary>Players buy the crate that a locked part names, so it must hold that part.</summary>
     [Fact]
     public void What_only_crates_hold_is_in_the_one_that_its_lock_names()
     {
@@ -218,7 +218,7 @@ public sealed class CrateTests : PlayerWithMoney
             .Select(static item => $"{item.displayName}: {ConfirmationPanelController.GetCrateSourceText(item)}"));
     }
 
-    /// <summary>The row has led to it, so nothing else comes in its place.</summary>
+    /// <summary>A car that is guaranteed after a row of crates is not replaced by anything else.</summary>
     [Fact]
     public void The_last_car_that_there_is_to_win_is_won()
     {

@@ -9,8 +9,8 @@ using Kestrava.Game.Workshop;
 namespace Kestrava.Game.Tests.Economy;
 
 /// <summary>
-/// The game is killed in every moment of a purchase. At its next start the player has what he had or what he bought: never the price gone without the
-/// thing nor the thing without the price, and never a part that is neither on the car nor in the backpack, or on both.
+/// The game is killed at every moment of a purchase. After its next start the player has either what they had or what they bought: never the price gone
+/// without the thing nor the thing without the price, and never a part that is neither on the car nor in the backpack, or on both.
 /// </summary>
 public sealed class KilledBuyerTests : PlayerWithMoney
 {
@@ -28,7 +28,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
 
     public static TheoryData<string> Deeds => [.. deeds.Keys];
 
-    readonly List<Dictionary<string, byte[]>> moments = []; // all files, as a game finds them that was killed then
+    readonly List<Dictionary<string, byte[]>> moments = []; // all files, as the next start finds them after a kill at that moment
 
     [Theory, MemberData(nameof(Deeds))]
     public void Nothing_is_lost(string deed)
@@ -36,7 +36,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
         CurrencyManager.AddCurrency(CurrencyType.Cash, 500_000);
         Assert.NotEmpty(CarOwnershipManager.AcquireCar(Model("coupe")));
         Assert.True(PutOn(OldRim) && (deed != "a rim out of the backpack" || PutOn(BetterRim)));
-        for (int start = 0; start < 2; start++) // the days begin to count with the first
+        for (int start = 0; start < 2; start++) // daily counters begin with the first start
         {
             GameLoop.Quit(); // saves everything
             EnterAgain();
@@ -94,12 +94,14 @@ public sealed class KilledBuyerTests : PlayerWithMoney
 
     void KeepMoment(string car) => KeepMoment();
 
-    /// <summary>Progress before the player's document, which is written first: no moment had the one without the other.</summary>
+    /// <summary>
+    /// Copies all files, progress before the player's document. The game writes these in the opposite order, so every copy is a state that existed.
+    /// </summary>
     void KeepMoment() => moments.Add(Directory.GetFiles(Folder, "*", SearchOption.AllDirectories)
         .Where(static path => !path.EndsWith(".tmp", StringComparison.Ordinal))
         .Order(StringComparer.Ordinal).ToDictionary(static path => path, File.ReadAllBytes));
 
-    /// <summary>Of all that the player has, in cash.</summary>
+    /// <summary>The value of everything that the player has, in cash.</summary>
     static int Worth()
     {
         long worth = CurrencyManager.Cash + EconomyUtility.GetValue(CurrencyType.Gold, CurrencyManager.Gold)

@@ -4,7 +4,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Economy;
 
-/// <summary>Packs of money, and a game that ends at the worst moment.</summary>
+/// <summary>Packs of money, and games that end at the worst moment.</summary>
 public sealed class PackTests : PlayerWithMoney
 {
     public PackTests() => PlatformStore.IsOpen = true;

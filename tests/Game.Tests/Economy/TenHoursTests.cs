@@ -10,12 +10,12 @@ using Kestrava.Game.Progression;
 namespace Kestrava.Game.Tests.Economy;
 
 /// <summary>
-/// A player of ten hours with the game's real tables: he drifts, drives events, opens his free crates, and buys what he can. The curves lie in
-/// <c>artifacts/economy</c>.
+/// Simulates ten hours of a player with the game's real tables, who drifts, drives events, opens free crates and buys what they can afford. The curves are
+/// written to <c>artifacts/economy</c>.
 /// </summary>
 public sealed class TenHoursTests : PlayerWithMoney
 {
-    // what he is like; everything that it pays and costs comes from the tables
+    // the player's habits; everything that it pays and costs comes from the tables
     const int Slice = 10, Slices = 60;                     // minutes
     const int Combos = 8, FirstCombo = 900, BetterCombo = 60; // in a slice; points; more points with each slice
     const int Upkeep = 260;                                // cash in a slice: half a tank, and a wash now and then
@@ -41,7 +41,7 @@ public sealed class TenHoursTests : PlayerWithMoney
         }
     }
 
-    /// <summary>A better car first, else the cheapest step for the present one.</summary>
+    /// <summary>Buys a better car if possible, else the cheapest upgrade for the present one.</summary>
     string Spend()
     {
         int level = Level;

@@ -97,7 +97,7 @@ public sealed class WalletTests : PlayerWithMoney
         CarDeals.Notary = (_, isWanted) => Task.FromResult<bool?>(++asked < 3 ? null : isWanted);
         CarDeals.HeardLater += Tell;
         var settling = CarDeals.Settle(purchase, isWanted: true);
-        _ = CarDeals.SettleAll(); // the line is back: whoever bought it hears of it once, from whom he asked first
+        _ = CarDeals.SettleAll(); // the connection is back: the buyer is told once, by the call that asked first
         for (int i = 0; i < 1000 && !settling.IsCompleted; i++, Thread.Sleep(1)) GameLoop.Step(0.01f);
         CarDeals.HeardLater -= Tell;
         Assert.True(settling is { IsCompletedSuccessfully: true, Result: true });
@@ -128,7 +128,7 @@ public sealed class WalletTests : PlayerWithMoney
         Assert.All([0f, -1, float.NaN], factor => Assert.True(reward.Scaled(factor).IsEmpty));
     }
 
-    /// <summary>Another of the player's devices had been given it before, and this one hears of that when he has driven it for days.</summary>
+    /// <summary>The car had already been given on another of the player's devices, and this one learns of that after days of driving it.</summary>
     [Fact]
     public void A_car_that_goes_back_leaves_what_was_bought_for_it()
     {

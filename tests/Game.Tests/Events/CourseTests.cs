@@ -38,7 +38,7 @@ public sealed class CourseTests
         }
     }
 
-    /// <summary>Posts and arches stand on the road; arrows, light and what a gate pays only show the way.</summary>
+    /// <summary>Photos show the posts and arches on the road, but not the arrows, lights and rewards that only guide drivers.</summary>
     [Theory, InlineData(EventMode.TimeTrial), InlineData(EventMode.DriftChallenge), InlineData(EventMode.OnlineSpeedRace)]
     public void Photos_of_a_race_show_no_signs_for_its_drivers(EventMode mode)
     {
@@ -55,7 +55,7 @@ public sealed class CourseTests
         Assert.All(signs.Where(static sign => sign.FacesCamera), static sign => Assert.Equal(Layers.Marker, sign.Object.Layer));
     }
 
-    /// <summary>The navigation may lead a driver round at a crossing; a course that did would come back on the same road, against those behind.</summary>
+    /// <summary>The navigation may turn a driver round at a crossing, but a course that does so would lead against the drivers behind.</summary>
     [Fact]
     public void No_course_turns_round_on_the_road()
     {

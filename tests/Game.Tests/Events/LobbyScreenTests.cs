@@ -24,7 +24,7 @@ public sealed class LobbyScreenTests : IDisposable
 
     public void Dispose() => Wording.Speak(null);
 
-    /// <summary>Each raise, and each driver who comes, draws it anew.</summary>
+    /// <summary>The lobby is redrawn after each raise and each new driver.</summary>
     [Theory]
     [InlineData("en")]
     [InlineData("de")] // where one of the sentences beside "Raise" takes a line more
@@ -61,7 +61,7 @@ public sealed class LobbyScreenTests : IDisposable
         for (int i = 0; i < 3; i++) GameLoop.Step(0.01f);
     }
 
-    /// <summary>In the middle of a frame, as the game does it.</summary>
+    /// <summary>Draws in the middle of a frame, as the game does.</summary>
     sealed class Painter : Component
     {
         public Action? Draws;

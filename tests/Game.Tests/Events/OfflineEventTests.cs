@@ -104,7 +104,7 @@ public sealed class OfflineEventTests : IDisposable
         var said = new List<Text>();
         OfflineEventUIController.Instance!.failureView.ToggleRoot.FindInChildren(said);
         Assert.Contains(why, said.Select(static text => text.Content));
-        Assert.False(road.droneUIVisible || road.phoneUIVisible); // he would read it through them
+        Assert.False(road.droneUIVisible || road.phoneUIVisible); // they would hide the message
     }
 
     [Fact]
@@ -131,7 +131,7 @@ public sealed class OfflineEventTests : IDisposable
         Assert.False(own.IsIntangible);
     }
 
-    /// <summary>Both are read at once.</summary>
+    /// <summary>Players see both at once.</summary>
     [Theory]
     [InlineData(EventMode.TimeTrial, "4,000 <sprite=0> 1 <sprite=2>")]
     [InlineData(EventMode.OnlineSpeedRace, "1,000 <sprite=0>")]
@@ -146,7 +146,7 @@ public sealed class OfflineEventTests : IDisposable
     /// <summary>Some entrances lie two car lengths apart, and a card stays open while the car rolls out.</summary>
     [Theory]
     [InlineData(false)]
-    [InlineData(true)] // offered where a race has ended, which is no entrance
+    [InlineData(true)] // a rematch, offered where a race has ended, which is no entrance
     public void Whoever_rolls_into_the_next_entrance_does_not_start_what_he_has_not_read(bool hasReadOfRematch)
     {
         EventHologram[] rings = [Ring(Course, EventMode.DriftChallenge), Ring(Trial, EventMode.TimeTrial)];
@@ -206,7 +206,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData("1 3", 1, "You missed a gate. Go back for it.")]
     [InlineData("1 4", 1, "You missed a gate. Go back for it.")]
-    [InlineData("1 3", -1, "")] // on his way back to it
+    [InlineData("1 3", -1, "")] // on the way back to it
     [InlineData("1 2 1", 1, "")]
     [InlineData("4 1", 1, "")]  // a round ends where it begins
     public void Whoever_misses_a_gate_reads_why_the_next_ones_do_not_count(string passes, int way, string said)
@@ -283,7 +283,7 @@ public sealed class OfflineEventTests : IDisposable
         Assert.Equal((answer.Length == 0, answer), (OfflineLevelSelectController.Instance!.IsOpen, InfoToast.Instance!.infoToastText.Content));
     }
 
-    /// <summary>He would lose the run, and in a race his stake.</summary>
+    /// <summary>Following the friend would lose the run, and in a race the stake.</summary>
     [Fact]
     public void An_event_ends_for_no_friend_in_another_room()
     {
@@ -300,13 +300,13 @@ public sealed class OfflineEventTests : IDisposable
         new SceneObject("all levels").Add<EventMenuHologram>(static sign => sign.menuType = EventMenuHologram.MenuType.DriftTrialMenu)
             .OnHologramEnter(null, car);
         var menu = OfflineLevelSelectController.Instance!;
-        Assert.Equal((true, true), (menu.IsOpen, CanvasElementsManager.HasOwnHead)); // or what somebody asks lies on its "BACK"
+        Assert.Equal((true, true), (menu.IsOpen, CanvasElementsManager.HasOwnHead)); // otherwise questions of others would cover its "BACK" button
         Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
         menu.CloseMenu();
-        Assert.Equal((false, false), (road.phoneUIVisible, CanvasElementsManager.HasOwnHead)); // he needs both hands
+        Assert.Equal((false, false), (road.phoneUIVisible, CanvasElementsManager.HasOwnHead)); // the driver needs both hands
     }
 
-    /// <summary>With the car he would give up the run, and in a race his stake.</summary>
+    /// <summary>Changing the car would give up the run, and in a race the stake.</summary>
     [Fact]
     public void The_phone_changes_no_car_during_an_event()
     {
@@ -362,7 +362,7 @@ public sealed class OfflineEventTests : IDisposable
     {
         var menu = OfflineLevelSelectController.Instance!;
         menu.OpenTimeTrialMenu();
-        Press(Key.Up); // shows where keys stand
+        Press(Key.Up); // shows the keyboard's focus
         var buttons = new List<Button>();
         menu.view.ToggleRoot.FindInChildren(buttons);
         Focus.Set(buttons.Find(static button => button.Object.Parent!.Name == "Page"));

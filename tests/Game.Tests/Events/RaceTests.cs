@@ -29,7 +29,7 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 
 namespace Kestrava.Game.Tests.Events;
 
-/// <summary>Ann opens a race with a pot, Bob and Cid join, over a line with delay, jitter and loss. Whoever leaves, the money adds up.</summary>
+/// <summary>Ann opens a race with a pot, Bob and Cid join, over a connection with delay, jitter and loss. Whoever leaves, the money must add up.</summary>
 public sealed class RaceTests : IDisposable
 {
     const int Wallet = 20_000, Fee = 5_000;
@@ -62,7 +62,7 @@ public sealed class RaceTests : IDisposable
         return said.Any(text => text.Content == sentence);
     }
 
-    // ---- a plain with a start, a finish and everybody who runs races
+    // ---- a plain with a start, a finish and all race managers
 
     static void Prepare()
     {
@@ -104,7 +104,7 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
     }
 
-    /// <summary>Ann has opened one, and Bob hears whom she invites.</summary>
+    /// <summary>Ann has opened a lobby, and Bob listens for her invitations.</summary>
     (PeerWorld Ann, PeerWorld Bob) MeetAtLobby()
     {
         Meet(Speed);
@@ -127,7 +127,7 @@ public sealed class RaceTests : IDisposable
 
     public enum When { Never, InTheLobby, DuringTheCountdown, InTheRace, OnTheFinishLine }
 
-    /// <summary>By the button; cut off; or killed, and nobody knows it yet.</summary>
+    /// <summary>With the button; disconnected; or killed, which the room has not noticed yet.</summary>
     public enum How { Politely, CutOff, Killed }
 
     const string Speed = nameof(EventMode.OnlineSpeedRace), Drag = nameof(EventMode.OnlineDragRace), Drift = nameof(EventMode.OnlineDriftRace);
@@ -170,7 +170,7 @@ public sealed class RaceTests : IDisposable
             Leave(ann, how);
         }
         town.Run(1.5);
-        if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinishScore(30, 400)); // late, but he slid
+        if (race == Drift) cid.Do(static () => Races.Session!.RequestSetFinishScore(30, 400)); // late, but with points
         foreach (var other in peers.Where(peer => peer != bob && (peer != cid || race != Drift))) other.Do(static () => InputManager.GasInput = 1);
 
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
@@ -178,7 +178,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Enumerable.Range(1, result.Length), result.Select(driver => driver.Ask(static () => place)));
         Dictionary<PeerWorld, int> paid = new() { [ann] = Fee, [bob] = Fee + 1000, [cid] = Fee };
         foreach (var peer in peers) Assert.Equal(Wallet - paid[peer] + (peer == result[0] ? pot : 0), peer.Ask(static () => CurrencyManager.Cash));
-        if (race == Drift) Assert.All(result, static driver => Assert.True(driver.Ask(Reads, $"{400:N0} points"))); // why he has won or lost
+        if (race == Drift) Assert.All(result, static driver => Assert.True(driver.Ask(Reads, $"{400:N0} points"))); // the reason for the result
     }
 
     void StartRace(bool forPot = true)
@@ -204,11 +204,11 @@ public sealed class RaceTests : IDisposable
     static void OpenBooks() => UserDetails.Instance = new() { Account = { UserId = "me" }, Books = { ["me"] = new() } };
     static string Word() => UserDetails.Instance!.Books["me"].Wishes.Find(static wish => wish.Path.EndsWith("/end", StringComparison.Ordinal))?.Body ?? "";
 
-    /// <summary>The server asks all of them, and they are still on their way.</summary>
+    /// <summary>The server asks all drivers, and some are still on their way.</summary>
     [Theory]
     [InlineData(1, "bob")]
-    [InlineData(0, "")] // who holds the race says that he has won, far from the line
-    [InlineData(0, "ann", true)] // his line was broken until just now: the others still see him there
+    [InlineData(0, "")] // the host claims to have won, far from the finish
+    [InlineData(0, "ann", true)] // the winner's connection was broken until just now, so the others still see the car there
     public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named, bool isBack = false)
     {
         Meet(Speed);
@@ -230,7 +230,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal([named, named], peers.Where((_, i) => i != winner).Select(static peer => JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
-    /// <summary>His game dies behind the finish, before anybody has a place.</summary>
+    /// <summary>The winner's game dies behind the finish, before anybody has a place.</summary>
     [Theory]
     [InlineData(Speed)]
     [InlineData(Drift)]
@@ -250,7 +250,7 @@ public sealed class RaceTests : IDisposable
         Assert.All(peers, static driver => Assert.Equal("bob", JsonNode.Parse(driver.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
-    /// <summary>She goes to the menu behind the finish, and so does another before it. Then the last one gives up, or goes as well.</summary>
+    /// <summary>The winner goes to the menu behind the finish, and another driver before it. Then the last one gives up, or leaves as well.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -273,7 +273,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(("", "ann"), (bob.Ask(Word), JsonNode.Parse(cid.Ask(Word))!["user_id"]!.GetValue<string>()));
     }
 
-    /// <summary>The room misses him only when he is back, so nobody has taken the race over.</summary>
+    /// <summary>The room only notices the lost connection when the host is back, so nobody has taken the race over.</summary>
     [Fact]
     public void A_host_who_comes_back_throws_nobody_out_of_his_race()
     {
@@ -287,7 +287,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal([1, 2, 3], peers.Select(static driver => driver.Ask(static () => place)).Order());
     }
 
-    /// <param name="absent">who is not there when the others meet again: the host, or a guest</param>
+    /// <param name="absent">who is missing when the others meet again: the host, or a guest</param>
     [Theory]
     [InlineData(0, true)]
     [InlineData(0, false)]
@@ -331,7 +331,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal(Wallet + (finishes ? 300 : 0), bob.Ask(static () => CurrencyManager.Cash));
     }
 
-    /// <summary>Just behind the line, when the others are on their way; or before it, until the time is up.</summary>
+    /// <summary>The connection breaks just behind the finish, while the others are still driving; or before it, until the time is up.</summary>
     [Theory]
     [InlineData(true, 1, 900)]
     [InlineData(false, 3, 300)]
@@ -406,7 +406,7 @@ public sealed class RaceTests : IDisposable
         }
     }
 
-    /// <summary>Everybody times himself. The only gate of this course is its finish.</summary>
+    /// <summary>Each game measures its own driver's time. The only gate of this course is its finish.</summary>
     [Fact]
     public void Nobody_has_come_in_before_a_car_can_have_driven_there()
     {
@@ -417,7 +417,7 @@ public sealed class RaceTests : IDisposable
         Assert.False(peers[0].Ask(static () => Races.Session!.HasFinished(new(2))));
     }
 
-    /// <summary>He has changed his game, and stands at the finish when it starts, 60 m from the others.</summary>
+    /// <summary>A cheater with a modified game stands at the finish when the race starts, 60 m from the others.</summary>
     [Fact]
     public void Whoever_says_that_he_came_in_at_once_leaves_the_others_time_to_do_so()
     {
@@ -429,7 +429,7 @@ public sealed class RaceTests : IDisposable
         Assert.InRange(peers[0].Ask(static () => (Races.Session!.RaceEndTick - Races.Session.RaceStartTick) * RoomRunner.TickLength), 3, 4);
     }
 
-    /// <summary>He has changed his game, says that eight have come in already, and goes.</summary>
+    /// <summary>A host with a modified game claims that eight drivers have finished, and leaves.</summary>
     [Theory]
     [InlineData(nameof(RaceSessionInstance.FinalResultCount))]
     [InlineData(nameof(RaceSessionInstance.FinalOutcomeCount))]
@@ -446,7 +446,7 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
-    /// <summary>He has changed his game, and makes a race of his own out of nothing.</summary>
+    /// <summary>A player with a modified game creates a race out of nothing.</summary>
     [Fact]
     public void Nobody_puts_his_lobby_in_the_place_of_another()
     {
@@ -460,7 +460,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers) == 2), "Bob is in another lobby");
     }
 
-    /// <summary>He has changed his game, and never says who has won, or that it starts.</summary>
+    /// <summary>A host with a modified game never says who has won, or that the race starts.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -488,7 +488,7 @@ public sealed class RaceTests : IDisposable
         }), "The course is never free again"));
     }
 
-    /// <summary>The last one stands still, and the others do not wait for him.</summary>
+    /// <summary>The last driver stands still, and the others do not wait.</summary>
     [Fact]
     public void Whoever_is_home_in_one_race_is_no_ghost_in_the_next()
     {
@@ -503,7 +503,7 @@ public sealed class RaceTests : IDisposable
                 InputManager.GasInput = 0;
                 kind = Enum.Parse<EventMode>(race);
             }, Drag);
-        town.Run(6); // from here on nothing but the finish makes ghosts of them
+        town.Run(6); // after this, only the finish can make ghosts of them
         Everybody("Others drive through them", static () => VehicleManager.UsedInstance!.IsIntangible);
         OpenLobby();
         Everybody("The next race", static () => State == RaceSessionState.Active && !Races.HasCountdown);
@@ -512,7 +512,7 @@ public sealed class RaceTests : IDisposable
 
     public enum Bar { ByDriving, OnFoot, ByParking }
 
-    /// <summary>Cid takes no part, and bars the way to the finish with himself or with his car, in which he sits or not.</summary>
+    /// <summary>Cid takes no part, and blocks the way to the finish on foot, or with a car that may be empty.</summary>
     [Theory]
     [InlineData(Bar.ByDriving)]
     [InlineData(Bar.OnFoot)]
@@ -524,7 +524,7 @@ public sealed class RaceTests : IDisposable
         peers.RemoveAt(2);
         StartRace();
         if (how == Bar.OnFoot) stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
-        town.Run(6); // until nobody is a ghost because of the start
+        town.Run(6); // until the ghosts of the start are solid again
         stranger.Do(BarTheWay);
         if (how == Bar.ByParking)
         {
@@ -546,7 +546,7 @@ public sealed class RaceTests : IDisposable
 
     static VehicleManager HisCar => VehicleManager.FindVehicleOwnedBy("cid")!;
 
-    /// <summary>Ann drives against the clock, and Cid knows nothing of it.</summary>
+    /// <summary>Ann drives against the clock, and Cid's game does not know of it.</summary>
     [Theory]
     [InlineData(Bar.ByDriving)]
     [InlineData(Bar.ByParking)]
@@ -579,7 +579,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(peers[1].Ask(static () => Races.TryJoinLobby(Binding, forPot: true)));
     }
 
-    /// <summary>He has changed his game, and keeps the list of races as well.</summary>
+    /// <summary>The host has a modified game, and also authority over the list of races.</summary>
     [Fact]
     public void A_host_who_never_starts_leaves_the_course_to_others()
     {
@@ -630,12 +630,12 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (ann.Ask(static () => place), cid.Ask(static () => place)));
     }
 
-    /// <param name="broken">whose line: the host's, or the winner's own</param>
+    /// <param name="broken">whose connection breaks: the host's, or the winner's own</param>
     /// <param name="after">seconds from the start</param>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 1)]
-    [InlineData(1, 0)] // and the others still see him on the grid
+    [InlineData(1, 0)] // the others still see the winner on the grid
     public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken, double after)
     {
         Meet(Speed);
@@ -665,7 +665,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, 2), (bob.Ask(static () => place), cid.Ask(static () => place)));
     }
 
-    /// <summary>The room misses him after a while, and another one gives out the places.</summary>
+    /// <summary>The room notices it after a while, and another peer decides the places.</summary>
     [Fact]
     public void Only_one_has_won_though_the_line_of_the_host_breaks_at_the_finish()
     {
@@ -684,8 +684,8 @@ public sealed class RaceTests : IDisposable
         Assert.Single(peers, static driver => driver.Ask(Reads, "YOU WIN!"));
     }
 
-    /// <summary>Nobody else may be left to say it.</summary>
-    /// <param name="winner">the host, or a guest whom the host has not heard yet</param>
+    /// <summary>No other driver may be left to report the winner.</summary>
+    /// <param name="winner">the host, or a guest whose finish has not reached the host yet</param>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
@@ -757,7 +757,7 @@ public sealed class RaceTests : IDisposable
         Assert.Equal((1, Wallet + 2 * Fee), cid.Ask(static () => (place, CurrencyManager.Cash)));
     }
 
-    /// <summary>The room misses him only much later.</summary>
+    /// <summary>The room notices the death of that game only much later.</summary>
     [Fact]
     public void Whoever_leaves_a_race_is_out_at_once_though_its_holder_has_died()
     {
@@ -788,7 +788,7 @@ public sealed class RaceTests : IDisposable
         Everybody("The course is free", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
     }
 
-    /// <param name="silence">seconds beyond that moment, in which his line is broken</param>
+    /// <param name="silence">seconds after that moment for which the connection stays broken</param>
     [Theory]
     [InlineData(Speed, 0)]
     [InlineData(Drift, 0)]
@@ -880,7 +880,7 @@ public sealed class RaceTests : IDisposable
         var (bob, cid) = (peers[1], peers[2]);
         Everybody("Three in the lobby", static () => Own.IsReady);
         cid.Do(static () => Races.RequestExit());
-        cid.Do(static () => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(5, 0.5f, 7), Quaternion.Identity)); // before Bob's place
+        cid.Do(static () => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(5, 0.5f, 7), Quaternion.Identity)); // in front of Bob's place
         Assert.True(town.RunUntil(() => bob.Ask(static () => State == RaceSessionState.Active && !Races.HasCountdown), 12), "No race");
         bob.Do(static () => InputManager.GasInput = 1);
         Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"He stands in the way: {bob.Ask(Sight)}");
@@ -950,7 +950,7 @@ public sealed class RaceTests : IDisposable
     {
         var (bob, cid) = LendForAnEvent();
         Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
-        bob.Do(static () => Screens.IsEnabled = true); // they say that it is over
+        bob.Do(static () => Screens.IsEnabled = true); // the screens say that it is over
         town.Run(0.5);
         Assert.False(cid.Ask(IsRefusedAnother), "He never has it back");
     }
@@ -988,7 +988,7 @@ public sealed class RaceTests : IDisposable
         return (bob, cid);
     }
 
-    /// <summary>The entrance lies on the grid, so latecomers drive right into those who wait.</summary>
+    /// <summary>The entrance lies on the grid, so latecomers would drive right into those who wait.</summary>
     [Fact]
     public void Nobody_is_shoved_off_the_grid_before_the_start()
     {
@@ -1034,12 +1034,12 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         town.Run(1);
         Assert.Equal((true, false), bob.Ask(static () => (Own.Occupied, TeleportManager.Instance!.IsAwaitingResponseFrom(new(3)))));
-        bob.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(new(3)))); // "Visit", among his friends
+        bob.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(new(3)))); // "Visit", in the list of friends
         town.Run(1);
         Assert.True(bob.Ask(static () => Own.Occupied), "A visit takes him out of the race without a word");
     }
 
-    /// <summary>Most points win, so he waits for the others, and may look around.</summary>
+    /// <summary>The most points win, so a driver who has finished waits for the others, and may look around.</summary>
     [Fact]
     public void Whoever_has_finished_keeps_his_place_wherever_he_goes()
     {
@@ -1051,13 +1051,13 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "He never finishes");
         Assert.False(bob.Ask(static () => OnlineRaceEventManager.IsLocalExitButtonAvailable));
         bob.Do(Travel);
-        town.Run(6); // from here on nothing but the finish makes a ghost of him
+        town.Run(6); // after this, only the finish can make a ghost of Bob
         Assert.True(bob.Ask(static () => VehicleManager.UsedInstance!.IsIntangible), "Who parks behind the line bars the others the way to it");
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
         Assert.True(town.RunUntil(() => bob.Ask(static () => !VehicleManager.UsedInstance!.IsIntangible), 8), "He remains a ghost");
         Assert.Equal(1, bob.Ask(static () => place));
-        Assert.All(peers, static peer => Assert.Equal("bob", JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>())); // and the pot is his
+        Assert.All(peers, static peer => Assert.Equal("bob", JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>())); // and Bob gets the pot
     }
 
     [Fact]
@@ -1105,7 +1105,7 @@ public sealed class RaceTests : IDisposable
         Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2);
     }
 
-    /// <summary>Both found nobody who keeps the list, and have asked a friend at once.</summary>
+    /// <summary>Neither found a peer with authority over the list of races, and both have invited a friend at once.</summary>
     [Fact]
     public void Whoever_has_invited_somebody_stays_in_her_lobby_until_he_answers()
     {
@@ -1124,7 +1124,7 @@ public sealed class RaceTests : IDisposable
         Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2, 5);
     }
 
-    /// <summary>She hears the wish for one only when he has already opened his own.</summary>
+    /// <summary>Ann's game receives the request for a lobby only when Bob has already opened his own.</summary>
     [Fact]
     public void Whoever_keeps_the_list_of_races_comes_into_a_lobby_that_was_opened_while_her_line_was_broken()
     {
@@ -1138,7 +1138,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2 && Own.Occupied), 2), "She is in another lobby");
     }
 
-    /// <summary>His line only stutters. Nobody waits for news of a car that stands.</summary>
+    /// <summary>The other driver's connection is only bad. The result must not wait for news of a car that stands still.</summary>
     [Fact]
     public void The_winner_has_his_result_at_once_though_another_stands_still_on_a_bad_line()
     {
@@ -1291,7 +1291,7 @@ public sealed class RaceTests : IDisposable
 
     static bool IsInvited => NotificationPanel.Instance!.IsVisible;
 
-    /// <summary>He would stand alone on a grid at the other end of the island.</summary>
+    /// <summary>Otherwise the guest would stand alone on a grid at the other end of the island.</summary>
     [Fact]
     public void Nobody_is_invited_any_more_by_somebody_who_has_left()
     {
@@ -1401,7 +1401,7 @@ public sealed class RaceTests : IDisposable
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited)), "No invitation");
         if (lobby.Length == 0) bob.Do(DriveAlone);
-        else Assert.True(town.RunUntil(() => bob.Ask<string, bool>(isCids ? TryFollow : TryEnter, lobby), 2), "No other lobby"); // he is still on his way in
+        else Assert.True(town.RunUntil(() => bob.Ask<string, bool>(isCids ? TryFollow : TryEnter, lobby), 2), "No other lobby"); // Bob is still on the way in
         bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible && IsIn && Races.Session!.TrackKey == Binding.TrackKey), 5),
             "No lobby");
@@ -1459,7 +1459,7 @@ public sealed class RaceTests : IDisposable
     public void Whoever_begins_an_event_while_his_lobby_opens_wants_it_no_more()
     {
         Meet(Speed);
-        var bob = peers[1]; // Ann keeps the list of races: his comes a moment later
+        var bob = peers[1]; // Ann has authority over the list of races, so Bob's lobby appears a moment later
         bob.Do(static () => Screens.HandleHologramEnter(new SceneObject("ring").Add<EventHologram>(static ring =>
             (ring.EventKey, ring.Mode) = (Binding.EventKey, kind))));
         town.Run(1);
@@ -1474,7 +1474,7 @@ public sealed class RaceTests : IDisposable
     public void Who_leaves_the_lobby_takes_his_money_along()
     {
         Meet(Speed);
-        var (bob, cid) = (peers[1], peers[2]); // neither keeps the list of races: theirs come from Ann
+        var (bob, cid) = (peers[1], peers[2]); // neither has authority over the list of races: their lobbies come from Ann
         cid.Do(static () => RaceSessionTracker.Instance!.GetOrCreateSession(kind, Binding.TrackKey));
         Everybody("A race", static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
         Everybody("Cid has thought better of it", static () => !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));

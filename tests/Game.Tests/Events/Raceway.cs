@@ -9,7 +9,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Tests.Events;
 
-/// <summary>A start, a finish 60 m further on, and everybody who runs races, for each kind of race against others.</summary>
+/// <summary>A start, a finish 60 m further on, and the managers for each kind of race against others.</summary>
 static class Raceway
 {
     public const string SecondSpeedRace = "second";

@@ -7,7 +7,7 @@ using Kestrava.Game.Tests.Saves;
 
 namespace Kestrava.Game.Tests.Events;
 
-/// <summary>A player's money in a pot when the room is lost, or his own game.</summary>
+/// <summary>What happens to a player's stake when the room is lost, or the game is killed.</summary>
 public sealed class StakeTests : SaveFolder
 {
     [Theory]
@@ -21,7 +21,7 @@ public sealed class StakeTests : SaveFolder
         _ = stake.TryPay(3000);
         stake.Follow(3000, isClosed: hasBegun);
         Assert.True(UserDetailsJsonHandler.SaveUserDetailsSync(UserDetails.Instance!));
-        for (int start = 0; start < 2; start++) // it comes back once
+        for (int start = 0; start < 2; start++) // it is returned only once
         {
             StartWithAccount();
             Step();
@@ -35,7 +35,7 @@ public sealed class StakeTests : SaveFolder
     [InlineData(300, 300, 0, false, false)] // too little, though all of it is earned
     [InlineData(1000, 200, 0, true, true)]
     [InlineData(1000, 900, 0, true, false)]
-    [InlineData(2000, 1000, 500, true, true)] // some of it is on its way to a friend
+    [InlineData(2000, 1000, 500, true, true)] // some of it is being sent to a friend
     public void Whoever_cannot_race_for_a_pot_is_offered_the_free_race_and_reads_the_true_reason(
         int cash, int earned, int sent, bool canPay, bool isUnearned)
     {
@@ -51,7 +51,7 @@ public sealed class StakeTests : SaveFolder
         Assert.Equal(canPay && !isUnearned, card.UsePotPrizeMode);
     }
 
-    /// <summary>The others race on, and his word against theirs would take the winner's money.</summary>
+    /// <summary>The others race on. A report of this player would contradict theirs and cost the winner the money.</summary>
     [Fact]
     public void Whoever_was_cut_off_says_nothing_about_the_winner()
     {

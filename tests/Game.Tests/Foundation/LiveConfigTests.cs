@@ -12,7 +12,7 @@ public sealed class LiveConfigTests : SaveFolder
 
     string RemoteFile => PathOf(AppPlatform.RemoteConfigFile);
 
-    /// <summary>A new start, up to the moment when the gate opens.</summary>
+    /// <summary>A new start, up to the moment when start-up may go on.</summary>
     void StartPlatform(AppPlatform? platform = null, float frameTime = 1f / 60, int frames = 200)
     {
         Start();
@@ -36,13 +36,13 @@ public sealed class LiveConfigTests : SaveFolder
         StartPlatform(new SlowPlatform(Task.FromResult(AppPlatformStatus.Unavailable), Task.CompletedTask));
         Assert.Equal((1.5f, 75), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
 
-        File.WriteAllText(RemoteFile, """{ "prop_base_cash_reward": 80 }"""); // what the remote side no longer says goes back to the game's own
+        File.WriteAllText(RemoteFile, """{ "prop_base_cash_reward": 80 }"""); // values that the remote file no longer has return to the game's own
         StartPlatform();
         StartPlatform();
         Assert.Equal((3f, 80), (LiveConfigService.GetFloat(Fuel), LiveConfigService.GetInt("prop_base_cash_reward")));
     }
 
-    [Theory] // what somebody may write by hand, what is told, and what then counts
+    [Theory] // the text of the file, the expected warning, and the value that then counts
     [InlineData("""{ "prop_base_cash_reward": 60, "fuel_consumption_multiplier": 1.5, "prop_base_cash_reward": 75 }""", "twice", 75)]
     [InlineData("""{ "prop_base_cash_rewards": 60 }""", "does not know", 15)]
     [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 15)]
@@ -154,7 +154,7 @@ public sealed class LiveConfigTests : SaveFolder
         Assert.Contains("user none", platform.Told);
 
         StartPlatform(platform, frameTime: 1, frames: 10);
-        AppPlatformRuntimeRoot.Instance!.Object.Destroy(); // whoever ends the waiting opens the gate
+        AppPlatformRuntimeRoot.Instance!.Object.Destroy(); // whatever ends the wait must let start-up go on
         Assert.True(LiveConfigService.HasCompletedStartupLoad);
     }
 }

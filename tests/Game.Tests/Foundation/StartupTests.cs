@@ -49,7 +49,7 @@ public sealed class StartupTests : SaveFolder
         GameLoop.Step(0.01f);
         Assert.Equal("Unterwegs", Wording.Of("On the way"));
         Until(() => IsMenuShown, "the menu");
-        Assert.Equal("On the way", Wording.Of("On the way")); // as the device does, since nobody chose
+        Assert.Equal("On the way", Wording.Of("On the way")); // the language of the device, because none was chosen
     }
 
     [Theory]
@@ -83,7 +83,7 @@ public sealed class StartupTests : SaveFolder
         return texts.Find(text => text.Content.Contains(part));
     }
 
-    /// <summary>As the introduction ends: with a first car.</summary>
+    /// <summary>Gives the player a first car, as at the end of the introduction.</summary>
     static string GiveFirstCar()
     {
         var hatch = CarRegistryHolder.GetCarData(0)!;

@@ -24,7 +24,7 @@ public sealed class UtilityTests : SaveFolder
     public void A_seed_always_gives_the_same_short_name()
     {
         Assert.Equal(0x811C9DC5, RandomNameGenerator.ComputeStableHash(null));
-        Assert.Equal(0xE40C292C, RandomNameGenerator.ComputeStableHash("a")); // as everywhere
+        Assert.Equal(0xE40C292C, RandomNameGenerator.ComputeStableHash("a")); // the standard FNV-1a value
         Assert.Equal("ArcticAce10", RandomNameGenerator.BuildNameFromHash(0));
         for (int i = 0; i < 300; i++)
         {

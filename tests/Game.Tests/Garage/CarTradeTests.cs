@@ -27,8 +27,8 @@ using Kestrava.Tests.Driving;
 namespace Kestrava.Game.Tests.Garage;
 
 /// <summary>
-/// Ann has two cars and sells one to Bob, over a line with delay, jitter and loss. Whatever goes wrong, together they have the same money and the same
-/// cars as before, on the disk too.
+/// Ann has two cars and sells one to Bob, over a connection with delay, jitter and loss. Whatever goes wrong, together they have the same money and the
+/// same cars as before, on the disk too.
 /// </summary>
 public sealed class CarTradeTests : IDisposable
 {
@@ -46,7 +46,7 @@ public sealed class CarTradeTests : IDisposable
         : $"{AnnsCar.Name} of '{AnnsCar.VehicleOwnerUserId}' key '{AnnsCar.carManager.carValuesManager.ownedCarKey}'"
             + $" for sale {AnnsCar.IsForSale} at {AnnsCar.SalePriceCash}";
 
-    // ---- the notary whom all games ask, and the line to him
+    // ---- the notary that all games ask, and the connection to it
 
     const string Book = "the notary's book";
     static string line = "";
@@ -55,7 +55,7 @@ public sealed class CarTradeTests : IDisposable
     {
         while (line == "cut") await Task.Yield();
         bool answer = ((ConcurrentDictionary<string, bool>)AppContext.GetData(Book)!).GetOrAdd(deal, cameAbout);
-        while (line == "deaf") await Task.Yield(); // he hears, but his answer is lost
+        while (line == "deaf") await Task.Yield(); // the notary gets the question, but its answer is lost
         return answer;
     }
 
@@ -72,7 +72,7 @@ public sealed class CarTradeTests : IDisposable
 
     PeerWorld Enter(string name, float x) => town.EnterOnFoot(name, x, Prepare);
 
-    /// <summary>Money, cars in the list, cars with a document.</summary>
+    /// <summary>Money, cars in the list, cars with a save file.</summary>
     static string Purse() =>
         $"{CurrencyManager.Cash} {Player.OwnedCarKeys.Count}"
         + $" {Player.OwnedCarKeys.Count(CarJsonHandler.CarSaveFileExists)}/{CarJsonHandler.GetAllCarFiles().Count()}";
@@ -116,7 +116,7 @@ public sealed class CarTradeTests : IDisposable
 
     [Theory]
     [InlineData(false)] // on another device
-    [InlineData(true)]  // from hand to hand, and was cut off before he heard of it
+    [InlineData(true)]  // to a player in the same room, but cut off before the result arrived
     public void Whoever_drives_a_car_that_he_has_sold_gets_another_of_his(bool wasCutOff)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
@@ -132,7 +132,7 @@ public sealed class CarTradeTests : IDisposable
         {
             Assert.True(ann.Ask(static () => VehicleTuningAccess.CanOwnerTune(VehicleManager.UsedInstance)));
             ann.Do(static () => Player.OpenDeals.Add(new("ann-100-a", Player.SelectedOwnedCarKey!, 100, IsSale: true)));
-            Assert.False(ann.Ask(static () => VehicleTuningAccess.CanOwnerTune(VehicleManager.UsedInstance))); // he would pay for somebody else's car
+            Assert.False(ann.Ask(static () => VehicleTuningAccess.CanOwnerTune(VehicleManager.UsedInstance))); // otherwise she would pay for a stranger's car
             ann.Do(static () =>
             {
                 CarDeals.Notary = static (_, _) => Task.FromResult<bool?>(true);
@@ -177,7 +177,7 @@ public sealed class CarTradeTests : IDisposable
         });
         town.Run(seconds: 1);
         Assert.True(bob.Ask(static () => NotificationPanel.Instance!.Current is not null));
-        if (races) bob.Do(BeginEvent); // it would throw him out of his car
+        if (races) bob.Do(BeginEvent); // a purchase would take him out of his car
         else ann.Do(static () => AnnsCar!.DespawnWithOccupantCleanup());
         Assert.True(Until(() => bob.Ask(static () => NotificationPanel.Instance!.Current is null)), bob.Ask(Sight));
     }
@@ -214,7 +214,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal("Buy this car?", bob.Ask(static () => NotificationPanel.Instance!.Current?.Main));
     }
 
-    /// <summary>He pressed twice. Another question, which he declines, would not take back the first answer.</summary>
+    /// <summary>The buyer pressed twice. Declining another question would not take back the first answer.</summary>
     [Fact]
     public void Whoever_has_said_yes_is_not_asked_again_while_he_waits_for_the_car()
     {
@@ -268,7 +268,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Single(tags).PointerClicked(default!);
     }
 
-    /// <summary>Whoever simulates the car changes in the middle, as when a friend gets out of it.</summary>
+    /// <summary>Authority over the car changes during the sale, as when a friend gets out of it.</summary>
     [Fact]
     public void A_sale_outlives_its_referee()
     {
@@ -281,7 +281,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => AnnsCar!.VehicleOwnerUserId == "bob" && !AnnsCar.IsForSale)), ann.Ask(Sight));
     }
 
-    /// <summary>The question reaches a referee who has just let go of the car, and the next one hears it again.</summary>
+    /// <summary>The request reaches a peer that has just given up authority over the car, and is repeated to the next one.</summary>
     [Fact]
     public void A_third_one_talks_nobody_out_of_a_sale()
     {
@@ -327,7 +327,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((1, "This car is no longer for sale.", "40000 0 0/0"), (bob.Ask(static () => refusals), bob.Ask(static () => refusal), bob.Ask(Purse)));
     }
 
-    /// <summary>The buyer paid and left. What he bought stands in his garage, and comes with him when he starts again: nobody sees it twice.</summary>
+    /// <summary>The buyer paid and left. The car is in the buyer's garage now and comes along at the next start, so it must not appear twice.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -411,7 +411,7 @@ public sealed class CarTradeTests : IDisposable
                 ann.Do(static () => MarketplaceService.TryDelistVehicleLobby(AnnsCar));
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 break;
-            default: // somebody else's game sends him a car
+            default: // another player's game sends Bob a car
                 ann.Do(static () => AnnsCar!.RPC_LobbyTrade_BuyerBeginReceive(
                     CharacterManager.FindByUserId("bob")!.NetworkedObject.InputAuthority, 1, "coupe~0123456789ab", 1));
                 break;
@@ -434,7 +434,7 @@ public sealed class CarTradeTests : IDisposable
         bob.Do(static () =>
         {
             CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);
-            CarOwnershipManager.AcquireCar(model); // nobody sells his only car
+            CarOwnershipManager.AcquireCar(model); // the only car cannot be sold
             MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(AnnsCar, new(Price, CurrencyType.Cash));
         });
         Assert.True(Until(() => ann.Ask(IsOffered)), ann.Ask(Sight));
@@ -483,7 +483,7 @@ public sealed class CarTradeTests : IDisposable
             cid.Ask(static () => VehicleManager.All.Count)));
     }
 
-    /// <summary>Over a bad line it can come when its buyer has long gone racing, or is somewhere else.</summary>
+    /// <summary>Over a bad connection the car can arrive when its buyer has long gone racing, or is somewhere else.</summary>
     [Theory]
     [InlineData("races")]
     [InlineData("has driven on")]
@@ -514,7 +514,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal(1, ann.Ask(static () => VehicleManager.All.Count));
     }
 
-    /// <summary>Who is cut off when the buyer has set his money aside, what both have in the end, and whether the car has changed hands.</summary>
+    /// <summary>What goes wrong after the buyer's money was set aside, the state of the buyer's connection, and what both have in the end.</summary>
     [Theory]
     [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
     [InlineData("the buyer is killed after he gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
@@ -529,7 +529,7 @@ public sealed class CarTradeTests : IDisposable
         town.Run(0.5);
         if (fault.StartsWith("the buyer is killed")) bob = Restart(bob);
         if (fault.StartsWith("the seller is killed")) ann = Restart(ann);
-        town.Run(2.5); // longer than the referee waits for an answer
+        town.Run(2.5); // longer than the peer with authority waits for an answer
         bob.Do(static () => line = "");
         Settle(ann, annsPurse);
         Settle(bob, bobsPurse);
@@ -537,7 +537,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal((annsPurse[..7], bobsPurse[..7]), (ann.Ask(PurseOnDisk), bob.Ask(PurseOnDisk)));
     }
 
-    /// <summary>The seller hears first that it is sold, and hands it over.</summary>
+    /// <summary>The seller learns first that the car is sold, and hands it over.</summary>
     [Fact]
     public void A_car_waits_for_a_buyer_who_has_not_heard_yet_that_it_is_his()
     {
@@ -553,8 +553,8 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Theory]
-    [InlineData("cut", OwnedCarSwitchResult.Denied)] // somebody is paying for it
-    [InlineData("", OwnedCarSwitchResult.Failed)]    // it is sold, and his list was still open
+    [InlineData("cut", OwnedCarSwitchResult.Denied)] // a buyer is paying for it
+    [InlineData("", OwnedCarSwitchResult.Failed)]    // it is sold, and the seller's list was still open
     public void A_seller_cannot_call_the_car_any_more(string buyersLine, OwnedCarSwitchResult expected)
     {
         var (ann, bob) = WithAnOffer();
@@ -589,17 +589,17 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal(isLate ? "35000 1 1/1" : "40000 0 0/0", bob.Ask(Purse));
     }
 
-    /// <summary>And when the seller comes back with the one that was sold, it does not stand there twice.</summary>
+    /// <summary>When the seller comes back with the car that was sold, it must not stand there twice.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
     public void A_car_that_went_with_its_seller_comes_from_the_garage(bool hasAnother)
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
-        if (hasAnother) bob.Do(Walkers.BringCar); // in which he stays
+        if (hasAnother) bob.Do(Walkers.BringCar); // and stays in it
         Assert.True(Until(() => !hasAnother || bob.Ask(static () => VehicleManager.UsedInstance != null)), bob.Ask(Sight));
         string purse = hasAnother ? "35000 2 2/2" : "35000 1 1/1";
-        bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // who left takes his cars with him
+        bob.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("ann")); // the cars of players who leave disappear
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => bob.Ask(Purse) == purse), bob.Ask(Purse));
         PeerTown.Lose(ann);
@@ -611,7 +611,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(static () => VehicleManager.All.Count == 1 && AnnsCar!.VehicleOwnerUserId == "bob")), bob.Ask(Sight));
     }
 
-    /// <summary>She has changed her game, takes the money, and forgets to whom she sold.</summary>
+    /// <summary>The seller has a modified game, which takes the money but does not hand the car over.</summary>
     [Fact]
     public void A_car_that_its_seller_keeps_comes_from_the_garage_too()
     {
@@ -624,7 +624,7 @@ public sealed class CarTradeTests : IDisposable
         Assert.Equal("ann", ann.Ask(static () => AnnsCar!.VehicleOwnerUserId));
     }
 
-    /// <summary>The others cleared it away, and to the room it was never his.</summary>
+    /// <summary>The others removed the car, and the room never knew that Bob owned it.</summary>
     [Fact]
     public void Whoever_was_away_for_long_finds_the_car_that_he_has_bought()
     {
@@ -641,7 +641,10 @@ public sealed class CarTradeTests : IDisposable
 
     static readonly HashSet<string> told = [];
 
-    /// <summary>A seller who sat in it again had it in his hands, and the buyer reads its papers anew. A buyer who rides in it has simulated it before.</summary>
+    /// <summary>
+    /// A seller who sits in the car again takes authority over it, and the buyer's game reads its data anew. A buyer
+    /// who rides in it has had authority before.
+    /// </summary>
     [Theory]
     [InlineData("")]
     [InlineData("its seller sat in it")]
@@ -699,7 +702,7 @@ public sealed class CarTradeTests : IDisposable
         return game.Ask(Purse) == purse;
     });
 
-    /// <summary>What both agree on is written to the disk first, which takes its own time.</summary>
+    /// <summary>Waits in real time, because both sides write the deal to the disk first.</summary>
     bool Until(Func<bool> isSo)
     {
         for (var end = DateTime.UtcNow.AddSeconds(120); DateTime.UtcNow < end; Thread.Sleep(1))

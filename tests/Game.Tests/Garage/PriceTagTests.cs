@@ -11,7 +11,7 @@ namespace Kestrava.Game.Tests.Garage;
 
 public sealed class PriceTagTests
 {
-    /// <summary>His next yes would buy the car that he has left behind.</summary>
+    /// <summary>Otherwise the player's next "yes" would buy the car left behind.</summary>
     [Theory]
     [InlineData("looks on", false)]
     [InlineData("looks at another", true)]
@@ -22,7 +22,7 @@ public sealed class PriceTagTests
         var eye = new SceneObject("eye").Add<Camera>().Transform;
         var (ahead, right, left) = (Offer(new(0, 0, 8)), Offer(new(8, 0, 0)), Offer(new(-8, 0, 0)));
         GameLoop.Step(0.02f);
-        right.PointerClicked(new()); // while he looks ahead
+        right.PointerClicked(new()); // while the player looks ahead
         GameLoop.Step(0.02f);
         Assert.False(TagController.HasTurnedAway);
         if (then == "looks at another") eye.Rotation = Maths.Euler(0, -90, 0);

@@ -15,7 +15,7 @@ using Kestrava.Game.Tests.Menus;
 
 namespace Kestrava.Game.Tests.Garage;
 
-/// <summary>What a player buys for his car on the screen of its better parts.</summary>
+/// <summary>Buying parts on the upgrade screen.</summary>
 public sealed class UpgradeTests : WholeGame
 {
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
@@ -137,8 +137,8 @@ public sealed class UpgradeTests : WholeGame
     }
 
     /// <summary>
-    /// Differential and driven wheels as the save had them: what was bought, in this order, what was fitted, and the car's number.
-    /// Then what comes out.
+    /// Differential and drivetrain in an old save: the steps that were bought, in this order, and the number of the car.
+    /// Then what is kept, and the mended number.
     /// </summary>
     static readonly (string Car, UpgradePartType Part, int[] Bought, int Number, int[] Kept, int Mended)[] misfitted =
     [
@@ -146,8 +146,8 @@ public sealed class UpgradeTests : WholeGame
         ("pickup", UpgradePartType.Differential, [0, 2], 3, [0], 2),
         ("suv", UpgradePartType.Drivetrain, [0, 2], 1, [0], 2),
         ("supercar", UpgradePartType.Differential, [0, 5], 5, [0], 5),
-        ("pickup", UpgradePartType.Drivetrain, [0, 1, 3], 2, [0, 3], 2), // all wheels can only have been paid
-        ("pickup", UpgradePartType.Differential, [0, 2, 3], 4, [0, 3], 4), // nobody knows: it stays
+        ("pickup", UpgradePartType.Drivetrain, [0, 1, 3], 2, [0, 3], 2), // all-wheel drive can only have been bought
+        ("pickup", UpgradePartType.Differential, [0, 2, 3], 4, [0, 3], 4), // unclear, so it stays
         ("hatch", UpgradePartType.Drivetrain, [0, 2], 1, [0, 2], 1),
     ];
 

@@ -26,7 +26,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Hud;
 
-/// <summary>What comes up over the road, with the clock moved by hand.</summary>
+/// <summary>Notices and displays over the road, with a clock that the test moves.</summary>
 public sealed class DriversScreenTests : SaveFolder
 {
     readonly Area screen;
@@ -160,7 +160,7 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal((true, true), (hud.IsVisible, hud.claimButton.Object.IsActive));
         CarTemplate.Register(content.Cars, areSeen: false);
         RoomRunner.StartAlone("ann");
-        References.SetOwnedVehicle(TestDrive.SpawnCar("coupe", default).vehicleManager); // she has fetched it from the garage
+        References.SetOwnedVehicle(TestDrive.SpawnCar("coupe", default).vehicleManager); // the player has fetched the car from the garage
         Run(0.1f);
         Assert.False(hud.IsVisible);
 
@@ -191,7 +191,7 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.True(events.TryBeginSession(drifts, new() { EventKey = "round", Mode = drifts.Mode, GroupRoot = new("round") }, out _));
         progress.AddXp(ProgressionManager.GetXpForLevel(6) - ProgressionManager.GetXpForLevel(5));
         Run(5);
-        Assert.Single(told); // he has no eye for it now
+        Assert.Single(told); // the driver is busy now
         events.ForceEnd(drifts.Mode, EventEndReason.Completed);
         progress.AddXp(10);
         Run(5);
@@ -329,7 +329,7 @@ public sealed class DriversScreenTests : SaveFolder
 
         Ask("ann", 5);
         Run(1);
-        Ask("bea", 5); // replaces her without an answer
+        Ask("bea", 5); // replaces the first one without an answer
         Run(5.1f);
         panel.TriggerDecline();
         Ask("cat", 0);
@@ -360,7 +360,7 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal("teleport", panel.Current?.Main);
         panel.OnAcceptClicked();
         Run(0.1f);
-        Assert.Equal("buy", panel.Current?.Main); // the race has begun without him
+        Assert.Equal("buy", panel.Current?.Main); // the race has begun without the player
         Tell();
         isForSale = false;
         Run(5.2f);
@@ -605,14 +605,14 @@ public sealed class DriversScreenTests : SaveFolder
 
         stronger.RequestShow();
         Invite("ann", 0);
-        Run(9); // nobody has seen it yet
+        Run(9); // it was not visible yet
         Assert.Empty(heard);
         stronger.RequestHide();
         Run(4.8f);
         Assert.True(hud.IsVisible && heard.Count == 0);
         Run(0.3f);
         Invite("bea", 5);
-        Invite("cat", 5); // replaces her without an answer
+        Invite("cat", 5); // replaces the first one without an answer
         Run(1);
         hud.approveButton.Press();
         hud.OnInviteDeclined();

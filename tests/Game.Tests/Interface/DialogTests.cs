@@ -151,7 +151,7 @@ public class DialogTests
             Step(0.5f);
             Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);
             Assert.Equal(!isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 0 and < 360);
-            Assert.False(Canvases.IsOver(toast.infoToastText.Area.ScreenPoint(At.Middle))); // a press there means what lies below
+            Assert.False(Canvases.IsOver(toast.infoToastText.Area.ScreenPoint(At.Middle))); // a press there goes to what lies below
         }
     }
 
@@ -185,7 +185,7 @@ public class DialogTests
 
         UnlockItemPanelHandler.Show([.. Enumerable.Repeat(new UnlockItemPanelHandler.RewardEntry(null, "Rim", "", StoreTier.B), 5)]);
         Step(0.05f);
-        Enter(); // whoever is in a hurry sees all at once, and goes on with the next press
+        Enter(); // the first press shows everything at once, the next one goes on
         Assert.Equal((1, true), (Shown(4), panel.contentPanel.IsActive));
     }
 

@@ -41,7 +41,7 @@ public class ScrollingTests
         Assert.Equal((188, 188), (view.Content.Object.Get<Row>()!.Padding.Left, view.Content.Object.Get<Row>()!.Padding.Right));
     }
 
-    /// <summary>A press is dealt with before the list moves, and long before the next picture.</summary>
+    /// <summary>A press is handled before the list moves, and long before the next picture.</summary>
     [Fact]
     public void What_a_press_chooses_comes_to_the_middle_and_not_beyond()
     {

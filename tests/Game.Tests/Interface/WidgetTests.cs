@@ -55,7 +55,7 @@ public class WidgetTests
         int purse = 500;
         var price = screen.Price("900", () => purse >= 900);
         Assert.Equal(Ink.Falling, price.Color);
-        purse = 1000; // a friend sends him something while he looks at it
+        purse = 1000; // money arrives while the price is shown
         GameLoop.Step(0);
         Assert.Equal(Ink.Text, price.Color);
     }

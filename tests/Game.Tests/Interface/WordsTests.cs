@@ -32,7 +32,7 @@ public sealed class WordsTests
         }
     }
 
-    /// <summary>Whoever writes a new text for a screen sees only his own language.</summary>
+    /// <summary>Authors of new texts see only their own language, so missing translations must be found here.</summary>
     [Fact]
     public void What_screens_and_toasts_say_is_translated()
     {
@@ -42,7 +42,7 @@ public sealed class WordsTests
             """, RegexOptions.IgnorePatternWhitespace);
         Wording.Speak(Words.In("ko"));
         var forgotten = from file in Directory.EnumerateFiles(Path.GetFullPath("../../src/Game", Storage.BakedFolder), "*.cs", SearchOption.AllDirectories)
-            where !Regex.IsMatch(file, "Workbench|Debug") // for whoever works on the game
+            where !Regex.IsMatch(file, "Workbench|Debug") // texts for developers
             from Match text in said.Matches(File.ReadAllText(file))
             from line in Regex.Replace(text.Groups[1].Value, "{[^{}]*}", "7").Split("\\n")
             where Regex.IsMatch(Regex.Replace(line, "<[^>]*>", ""), "[a-z]{3}") && !names.Contains(line) && Wording.Of(line).All(char.IsAscii)
@@ -114,7 +114,7 @@ public sealed class WordsTests
         static string LineOf(string text) => $"<color=#FFFFFF>Ann:</color> {PlayerText.HarmlessLine(text)}";
     }
 
-    /// <summary>Beside names, which stay, it is easily forgotten.</summary>
+    /// <summary>Texts beside names, which stay as they are, are easily forgotten.</summary>
     [Fact]
     public void What_the_game_says_about_players_is_translated()
     {

@@ -202,10 +202,10 @@ public sealed class ComeBackTests : WholeGame
     [Fact]
     public void The_pad_buys_the_car_on_which_it_stands_and_not_the_one_that_was_asked_about()
     {
-        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last screen that opens by itself
         Menu.GoGarage(showNewCarsPanel: true);
         Steps(60);
-        Tap(PadButton.Right); // shows where it stands
+        Tap(PadButton.Right); // shows the focus
         var other = Menu.garagePanel!.FindInChildren<ScrollView>()!.Content.Object.Children[1].Get<Button>()!;
         Focus.Set(other);
         Tap(PadButton.North);
@@ -234,7 +234,7 @@ public sealed class ComeBackTests : WholeGame
         Menu.GoUpgrade();
         Upgrades.OnCategorySelected((int)UpgradePartType.Turbo);
         Steps(5);
-        Tap(PadButton.Right); // shows where it stands
+        Tap(PadButton.Right); // shows the focus
         for (int i = 0; i < 2; i++)
         {
             Steps(60);
@@ -273,7 +273,7 @@ public sealed class ComeBackTests : WholeGame
         var buttons = new List<Button>();
         crates.Single(static crate => crate.Object.Name == "Junkyard crate").Object.FindInChildren(buttons);
         Focus.Set(buttons[0]);
-        Tap(PadButton.Down); // shows where it stands
+        Tap(PadButton.Down); // shows the focus
         Tap(PadButton.Down);
         Assert.Equal("FREE OPEN", Focus.Current!.Get<ButtonLook>()!.Label);
     }
@@ -341,7 +341,7 @@ public sealed class ComeBackTests : WholeGame
             Assert.Equal(MenuState.Store, Menu.CurrentState);
             Menu.GoBack();
         }
-        if (open == "news") Find<InboxPanel>().Object.SetActive(false); // fails when it was closed under his eyes
+        if (open == "news") Find<InboxPanel>().Object.SetActive(false); // fails if the panel was closed while the player read it
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the next day");
         Assert.True(days.IsDayClaimable(2));
     }
@@ -351,7 +351,7 @@ public sealed class ComeBackTests : WholeGame
     [InlineData(true)]
     public void A_new_level_is_celebrated_back_in_the_main_menu_also_at_the_next_start(bool quitsBefore)
     {
-        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last thing that comes by itself
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last screen that opens by itself
         UserDetails.Instance!.Progress.Xp = 0;
         Menu.GoToMainMenu();
         Steps(5);
@@ -367,7 +367,7 @@ public sealed class ComeBackTests : WholeGame
         Assert.True(ConfettiOverlayController.Instance?.confettiParticles!.IsPlaying);
     }
 
-    /// <summary>A friend has called him into another room, and the menu is only on the way.</summary>
+    /// <summary>The player follows a friend into another room, and the menu is only a stop on the way.</summary>
     [Fact]
     public void A_new_level_waits_for_whoever_is_off_to_the_road_again()
     {
@@ -405,7 +405,7 @@ public sealed class ComeBackTests : WholeGame
     [Fact]
     public void The_menu_counts_every_crate_that_can_be_opened()
     {
-        Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _)); // or it would come in between
+        Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _)); // otherwise it would open in between
         Menu.GoToMainMenu();
         var boards = new List<PlacesBoard>();
         SceneLoader.FindAll(boards);
@@ -426,7 +426,7 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal("coupe", Stage.vehicleAddress);
     }
 
-    /// <summary>The news of a sale from last evening come a few seconds after the start.</summary>
+    /// <summary>News of a sale from last evening arrives a few seconds after the start.</summary>
     [Fact]
     public void Nobody_chooses_a_car_in_the_garage_that_was_sold_meanwhile()
     {
@@ -444,7 +444,7 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal(kept, Chosen);
     }
 
-    /// <summary>At the start the news may be faster than the car.</summary>
+    /// <summary>At the start the news may arrive before the car is loaded.</summary>
     [Fact]
     public void A_car_that_was_sold_before_it_stood_on_the_stage_makes_way_for_another()
     {
@@ -462,7 +462,7 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal((kept, kept), (Chosen, References.CurrentVehicle.CarValuesManager!.ownedCarKey));
     }
 
-    /// <summary>A friend asks him to come while the menu makes way for a new car, or for a crate.</summary>
+    /// <summary>A friend calls the player while the menu is hidden for a new car, or for a crate.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

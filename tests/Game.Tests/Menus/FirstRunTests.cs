@@ -72,7 +72,7 @@ public sealed class FirstRunTests : WholeGame
         Assert.Equal((true, 0), (IsChoosingCar(), UserDetails.Instance!.OwnedCarKeys.Count));
     }
 
-    /// <summary>Whoever looks away for long from a car that he cannot pay finds the first one again, with its price.</summary>
+    /// <summary>After a long time without input on a car that the player cannot afford, the first one is shown again, with its price.</summary>
     [Theory]
     [InlineData("does nothing", true)]
     [InlineData("turns the wheel", false)]

@@ -16,7 +16,7 @@ public sealed class GameAnalyticsTests : SaveFolder
         AnalyticsContext.BeginAppSession();
     }
 
-    /// <summary>What stands in the player's file, without the time.</summary>
+    /// <summary>The lines of the player's file, without the time.</summary>
     string[] Written()
     {
         backend.Written.Wait();

@@ -28,7 +28,7 @@ public abstract class WholeGame : SaveFolder
         StartGame();
     }
 
-    /// <summary>Somebody who has played for long, with a new car.</summary>
+    /// <summary>Starts as an experienced player with a new car.</summary>
     protected void StartGameAsRichPlayer(string car)
     {
         StartGame();

@@ -40,7 +40,7 @@ public sealed class DriveTests(ITestOutputHelper output)
         Assert.All(drives.Where(drive => drive.HasArrived), drive => Assert.True(drive.IsClean, drive.Verdict));
     }
 
-    /// <summary>Wherever the road leads, and on its left side: a driver who looks at the land instead of the line.</summary>
+    /// <summary>A driver who ignores the line, goes wherever the road leads, and keeps to its left side.</summary>
     [Fact]
     public void Whoever_drives_elsewhere_is_soon_shown_the_way_from_there()
     {
@@ -217,7 +217,7 @@ public sealed class DriveTests(ITestOutputHelper output)
 
     [Theory]
     [InlineData(0, 0, true)]
-    [InlineData(0, -9, false)] // below the bridge that he wants to reach
+    [InlineData(0, -9, false)] // below the bridge that is the goal
     [InlineData(130, -9, true)] // on a beach below the road
     public void Whoever_stands_at_his_goal_has_arrived(float east, float height, bool hasArrived)
     {

@@ -27,7 +27,7 @@ public sealed class GuidanceTests : IDisposable
         WorldTrackedTargetResolver.LocalWalker = walker;
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
         var way = new SceneObject("way").Add<PlayerRouteNavigation>();
-        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // where he left his car
+        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // where the player left the car
         Assert.True(way.SetDestination(new Vector3(0, 0, 220)));
         foreach (float metres in (float[])[50, 150, 215])
         {
@@ -46,7 +46,7 @@ public sealed class GuidanceTests : IDisposable
         WorldTrackedTargetResolver.LocalWalker = walker;
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
         var way = new SceneObject("way").Add<PlayerRouteNavigation>();
-        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // his car
+        way.Follower!.SetPose(new(0, 0, 20), Vector3.UnitZ); // the player's car
         GameLoop.Step(1 / 60f);
         Assert.True(way.SetDestination(new Vector3(0, 0, 220)));
         Assert.InRange(BeginningOf(way), 140, 160);

@@ -51,7 +51,7 @@ public class PlaceTests
     }
 
     [Theory]
-    [InlineData(1, 200, null, null, true, "Bridge")] // on the map one taps what lies on top
+    [InlineData(1, 200, null, null, true, "Bridge")] // a tap on the map means what lies on top
     [InlineData(1, 200, 1f, null, true, "North")]
     [InlineData(1, 200, 1f, 90f, true, "North")]     // the only road, though the car stands across it
     [InlineData(0, 105, null, null, true, "South")]

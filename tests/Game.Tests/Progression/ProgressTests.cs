@@ -16,7 +16,7 @@ using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Tests.Progression;
 
-/// <summary>A player's days with the game: its real tables, a clock moved by hand, and new starts on the same folder.</summary>
+/// <summary>A player's days with the game: its real tables, a clock that the test moves, and new starts on the same folder.</summary>
 public sealed class ProgressTests : PlayerWithMoney
 {
     readonly MovedClock clock = new();
@@ -36,7 +36,7 @@ public sealed class ProgressTests : PlayerWithMoney
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
 
-    /// <summary>A new start of the game, some time later. Without a network the player has driven meanwhile, or not.</summary>
+    /// <summary>A new start of the game, some time later. Without a network it counts only time at the wheel, which the player has spent or not.</summary>
     void ComeBack(double hoursLater = 0, float minutesAtTheWheel = 10_000)
     {
         if (hoursLater != 0) StatisticsTracker.AddPlayTime(minutesAtTheWheel);
@@ -90,7 +90,7 @@ public sealed class ProgressTests : PlayerWithMoney
     public void A_day_that_begins_on_the_road_and_ends_after_the_game_does_not_pass_unseen()
     {
         string? before = APIManager.ServerAddress;
-        APIManager.ServerAddress = "127.0.0.1:9"; // it will tell the time soon
+        APIManager.ServerAddress = "127.0.0.1:9"; // a server that could soon tell the time
         try
         {
             ComeBack();
@@ -120,7 +120,7 @@ public sealed class ProgressTests : PlayerWithMoney
             Assert.True(Days.HasAnyClaimableReward);
         }
         Assert.True(Days.TryClaim(1, out _));
-        Wait(25); // asleep, maybe
+        Wait(25); // the device may be asleep
         Assert.NotEqual(tasks, Tasks.TaskSetId);
         Assert.True(Days.IsDayClaimable(2));
     }
@@ -161,7 +161,7 @@ public sealed class ProgressTests : PlayerWithMoney
     static WatchRewardsManager Adverts => WatchRewardsManager.Instance!;
     static ProgressionSaveData Data => ProgressionSaveData.Instance!;
 
-    /// <summary>Does what the task in a slot asks for.</summary>
+    /// <summary>Does what the task in a slot requires.</summary>
     static void Do(int slotIndex)
     {
         var slot = Tasks.GetSlot(slotIndex)!;
@@ -347,7 +347,7 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Contains(buttons, static button => button.IsInteractable);
     }
 
-    /// <summary>Which had not heard of the days before.</summary>
+    /// <summary>The other device did not know of the days before.</summary>
     [Theory]
     [InlineData(3, 4, 0)]
     [InlineData(7, 1, 1)]
@@ -468,7 +468,7 @@ public sealed class ProgressTests : PlayerWithMoney
             Assert.False(Days.TryClaim(day + 1, out _));
             Assert.True(Days.TryClaim(day, out _));
             Assert.False(Days.TryClaim(day, out _));
-            ComeBack(day == 3 ? 24 * 7 : 24.5); // a week away after a claim is one night
+            ComeBack(day == 3 ? 24 * 7 : 24.5); // a week's absence after a claim counts as one night
         }
         Assert.Single(Player.OwnedCarKeys);
         Assert.Equal((1, 1), (Days.CurrentWeekIndex, Days.CurrentStreakDay));

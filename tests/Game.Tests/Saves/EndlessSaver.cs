@@ -4,9 +4,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
 
-/// <summary>
-/// A game that does nothing but save, until somebody kills it. Every number in a document is the same, so a torn one shows.
-/// </summary>
+/// <summary>A game that does nothing but save, until it is killed. Every number in a document is the same, so that a torn one is noticed.</summary>
 static class EndlessSaver
 {
     public const string CarKey = "hatch~0123456789ab";

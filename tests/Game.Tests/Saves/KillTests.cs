@@ -26,7 +26,7 @@ public sealed class KillTests : SaveFolder
     int SaveUntilKilled()
     {
         using var game = Process.Start(new ProcessStartInfo("dotnet", [typeof(EndlessSaver).Assembly.Location, Folder]) { RedirectStandardOutput = true })!;
-        int said = int.Parse(game.StandardOutput.ReadLine()!); // it is at it
+        int said = int.Parse(game.StandardOutput.ReadLine()!); // it has begun to save
         Thread.Sleep(Random.Shared.Next(20));
         game.Kill();
         string rest = game.StandardOutput.ReadToEnd();

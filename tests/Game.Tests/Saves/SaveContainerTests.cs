@@ -3,7 +3,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
 
-/// <summary>The seal around every save.</summary>
+/// <summary>The encrypted container of every save.</summary>
 public sealed class SaveContainerTests : SaveFolder
 {
     static readonly byte[] key = [.. Enumerable.Range(0, 32).Select(i => (byte)i)];
@@ -30,7 +30,7 @@ public sealed class SaveContainerTests : SaveFolder
         Assert.Empty(LocalSaveCrypto.EncryptUtf8Json("", "car:x", key));
     }
 
-    /// <summary>Files like this one, which other tools have sealed, lie on players' machines.</summary>
+    /// <summary>Players have files in this format, which other tools have written.</summary>
     [Fact]
     public void The_form_stays()
     {

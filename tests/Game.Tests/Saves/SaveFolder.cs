@@ -13,14 +13,14 @@ public abstract class SaveFolder : IDisposable
 
     protected SaveFolder() => Start();
 
-    /// <summary>A new start of the game, which remembers only what is on the disk.</summary>
+    /// <summary>A new start of the game, which knows only what is on the disk.</summary>
     protected void Start()
     {
         Storage.DataFolder = Folder;
         GameLoop.Begin();
     }
 
-    /// <summary>With the account, which loads the player's document.</summary>
+    /// <summary>A new start with the account, which loads the player's document.</summary>
     protected void StartWithAccount()
     {
         Start();

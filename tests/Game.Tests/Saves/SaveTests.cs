@@ -8,7 +8,7 @@ using Kestrava.Game.Saves;
 
 namespace Kestrava.Game.Tests.Saves;
 
-/// <summary>What the game remembers from one start to the next, and what it does with files that are not as it left them.</summary>
+/// <summary>What the game remembers from one start to the next, and how it handles damaged or foreign files.</summary>
 public sealed class SaveTests : SaveFolder
 {
     static UserDetails Player => UserDetails.Instance!;
@@ -52,7 +52,7 @@ public sealed class SaveTests : SaveFolder
         return ([PathOf("userDetails.json"), PathOf("settings.json"), PathOf("progression.json"), car], Remember());
     }
 
-    /// <summary>What a new start knows.</summary>
+    /// <summary>What the game remembers after a new start.</summary>
     string Remember()
     {
         StartWithAccount();
@@ -75,7 +75,7 @@ public sealed class SaveTests : SaveFolder
             for (int i = 0; i < whole.Length; i += Math.Max(whole.Length / 12, 1))
             {
                 byte[] changed = [.. whole];
-                changed[i] ^= i == 4 ? (byte)1 : (byte)0x10; // a higher version would be another matter
+                changed[i] ^= i == 4 ? (byte)1 : (byte)0x10; // not to a higher version, which is a case of its own
                 foreach (byte[] damaged in (byte[][])[changed, whole[..i]])
                 {
                     File.WriteAllBytes(path, damaged);
@@ -247,7 +247,7 @@ public sealed class SaveTests : SaveFolder
         var progress = ProgressionJsonHandler.GetData();
         Assert.Equal((0, 1, true), (progress.UnlockedAchievements.Count, progress.DailyRewards.CurrentStreakDay, progress.IsRefreshDue));
 
-        Write("userDetails.json", """{"OwnedCarKeys":[1]}"""); // readable, yet not ours: it stays for whoever can mend it
+        Write("userDetails.json", """{"OwnedCarKeys":[1]}"""); // readable, but no valid save: it is kept, so that it can be repaired
         Assert.Null(UserDetailsJsonHandler.LoadUserDetails());
         Assert.True(File.Exists(PathOf("userDetails.json")));
         Assert.Single(BackupsOf(PathOf("userDetails.json")));
@@ -274,7 +274,7 @@ public sealed class SaveTests : SaveFolder
         Assert.Equal(50, UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp);
     }
 
-    /// <summary>As whatever is on the road does.</summary>
+    /// <summary>Saves while the game quits, like things on the road do.</summary>
     sealed class SavesAtTheEnd : Component
     {
         protected override void Quitting() => Earn();
@@ -294,7 +294,7 @@ public sealed class SaveTests : SaveFolder
         StartWithAccount();
         var elsewhere = SynchronizationContext.Current;
         Earn();
-        StartWithAccount(); // the game was killed over its save
+        StartWithAccount(); // the game was killed during its save
         ProgressionJsonHandler.GetData();
         ProgressionJsonHandler.Save();
         GameLoop.Quit();
@@ -366,7 +366,7 @@ public sealed class SaveTests : SaveFolder
         clock.Passed = TimeSpan.FromSeconds(10);
         for (long end = Environment.TickCount64 + 10_000; Environment.TickCount64 < end && !IsSaved();) GameLoop.Step(1f / 60);
 
-        Start(); // whatever became of the game
+        Start(); // however the game ended
         Assert.Equal((7, 3), (UserDetailsJsonHandler.LoadUserDetails()!.Progress.Xp, GameSettingsJsonHandler.GetData().Quality));
 
         bool IsSaved() => File.Exists(PathOf("settings.json.copy")) && !File.ReadAllBytes(PathOf("userDetails.json")).SequenceEqual(before);

@@ -23,7 +23,7 @@ public sealed class EverySceneTests : IDisposable
     public void Dispose()
     {
         Log.Written -= Listen;
-        GameLoop.Begin(); // lets go of the files
+        GameLoop.Begin(); // releases the files
         Folders.Remove(folder);
     }
 
@@ -54,7 +54,7 @@ public sealed class EverySceneTests : IDisposable
     {
         var models = new GameContent().Cars;
         new SceneObject("car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
-        GameLoop.Step(1f / 60); // what is awaited from here on comes back to the game, not to the test, which would wait for it without end
+        GameLoop.Step(1f / 60); // later awaits continue in the game's loop; in the test's own context they would never finish
         foreach (var model in models.Cars)
         {
             var car = Templates.Build(() => CarTemplate.Build(model!, CarChassis.Of(model!)));

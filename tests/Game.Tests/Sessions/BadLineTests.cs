@@ -19,8 +19,8 @@ using static Kestrava.Game.Events.Online.RaceSessionTracker;
 namespace Kestrava.Game.Tests.Sessions;
 
 /// <summary>
-/// Ann and Bob spend an evening together, 200 ms apart, and each tenth datagram is lost. In the middle of whatever they do, one of them hears and says
-/// nothing for six seconds. He does what players do: what had no effect he tries again.
+/// Ann and Bob spend an evening together, with 200 ms of delay and a tenth of all datagrams lost. In the middle of everything they do, one of them is cut
+/// off for six seconds. Like real players, they try again when something had no effect.
 /// </summary>
 public sealed class BadLineTests : IDisposable
 {
@@ -59,7 +59,7 @@ public sealed class BadLineTests : IDisposable
         };
     }
 
-    /// <summary>Whose cars stand there, who sits in them, who simulates them, and which are for sale.</summary>
+    /// <summary>All cars with their owners, the people in them and the peer with authority, and which are for sale.</summary>
     static string Street() => string.Join(", ", VehicleManager.All.Select(static car =>
     {
         string people = string.Join('+', car.GetSeatOccupants().Select(static one => one.Character.UserId));
@@ -78,7 +78,7 @@ public sealed class BadLineTests : IDisposable
             $"{what}: expected \"{expected}\", but Ann sees \"{ann.Ask(sight)}\" and Bob \"{bob.Ask(sight)}\" "
             + $"({ann.Ask(Race)} | {bob.Ask(Race)} | {ann.Ask(Street)} | {bob.Ask(Street)})");
 
-    /// <summary>Once a second, as long as it has not come about.</summary>
+    /// <summary>Repeats an action once a second until it has worked.</summary>
     void Try(PeerWorld player, string what, Action press, Func<bool> isSo, double seconds = 30)
     {
         for (int second = 0; second < seconds && !player.Ask(isSo); second++)
@@ -109,7 +109,7 @@ public sealed class BadLineTests : IDisposable
         EnterTunnel();
         Both("Ann comes in her car", Street, "coupe of ann: ann");
 
-        // Bob rides along, then he takes the wheel
+        // Bob rides along, then takes the wheel
         EnterTunnel();
         Try(bob, "Bob gets in", static () => Me.EnterVehicle(CarOf("ann")!, 1), static () => Me.IsInVehicle);
         Both("Bob rides along", Street, "coupe of ann: ann+bob");
@@ -121,7 +121,7 @@ public sealed class BadLineTests : IDisposable
         bob.Do(static () => Me.ExitVehicle());
         Both("The car stands there", Street, "coupe of ann: ");
 
-        // she sells it to him, and takes her other one
+        // Ann sells the car to Bob, and takes her other one
         ann.Do(static () => MarketplaceService.TryListCurrentOwnedVehicleForLobbySale(CarOf("ann"), new(Price, CurrencyType.Cash)));
         Both("It is for sale", Street, "coupe of ann:  for sale");
         bob.Do(static () => MarketplaceService.TryBuyVehicleLobby(CarOf("ann")));
@@ -161,7 +161,7 @@ public sealed class BadLineTests : IDisposable
                     static () => Screens.lobbyView.IsVisible);
         }
 
-        // he leaves
+        // Bob leaves
         bob.Do(static () => VehicleManager.PrepareForLocalLeave_DespawnOwnedVehicles("bob"));
         EnterTunnel();
         town.Run(0.3);

@@ -4,7 +4,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Tests.Sessions;
 
-/// <summary>A player who presses whatever he finds, while the server comes and goes and somebody else uses his account.</summary>
+/// <summary>A player who presses anything, while the server comes and goes and the account is used elsewhere, too.</summary>
 public sealed class CarelessTests : Stage
 {
     const string Conflict = "already joined the specified game";

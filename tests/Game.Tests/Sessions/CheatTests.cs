@@ -21,7 +21,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Sessions;
 
-/// <summary>Eve has changed her game: it does what it likes with all that is hers. Ann drives beside her and notices nothing.</summary>
+/// <summary>Eve has a modified game, which misuses everything that it has authority over. Ann drives beside her and must not notice.</summary>
 public sealed class CheatTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -71,7 +71,7 @@ public sealed class CheatTests : IDisposable
         }
     }
 
-    /// <summary>Whoever held another's person would get out of his own car with it.</summary>
+    /// <summary>A game with authority over another player's character would leave its own car when that character gets out.</summary>
     [Fact]
     public void Nobody_is_given_the_person_of_another()
     {
@@ -105,7 +105,7 @@ public sealed class CheatTests : IDisposable
 
     static VehicleManager EvesCar => VehicleManager.FindVehicleOwnedBy("eve")!;
 
-    /// <summary>She drives a car that no workshop makes, leaves it, and waits until somebody drives off in it.</summary>
+    /// <summary>Eve gives her car impossible values, leaves it, and waits until somebody drives off in it.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void A_car_that_cannot_be_ends_nobodys_game(bool isEngine)
     {
@@ -125,10 +125,10 @@ public sealed class CheatTests : IDisposable
         ann.Do(static () => InputManager.GasInput = 1);
         town.Run(1);
         Assert.True(ann.Ask(static () => float.IsFinite(Me.Transform.Position.Length())));
-        Assert.InRange(GC.GetTotalAllocatedBytes() - before, 0, 200_000_000); // for each turn of the engine it keeps its torque
+        Assert.InRange(GC.GetTotalAllocatedBytes() - before, 0, 200_000_000); // a torque is stored for every rpm, which must not fill the memory
     }
 
-    /// <summary>Tyres as wide as a field mark the road like that, and discs can be higher than houses.</summary>
+    /// <summary>Tyres as wide as a field would leave marks as wide, and brake discs could be higher than houses.</summary>
     [Theory, InlineData(true), InlineData(false)]
     public void A_car_that_cannot_be_hides_the_road_from_nobody(bool hasWideTires)
     {
@@ -145,7 +145,7 @@ public sealed class CheatTests : IDisposable
 
     static IEnumerable<SceneObject> Below(SceneObject root) => root.Children.SelectMany(static child => Below(child).Prepend(child));
 
-    /// <summary>Or anybody could paste them over the eyes of everybody in the room.</summary>
+    /// <summary>Otherwise anybody could put them in front of everybody's eyes.</summary>
     [Fact]
     public void Emojis_rise_from_the_head_of_whoever_sends_them()
     {
@@ -169,7 +169,9 @@ public sealed class CheatTests : IDisposable
         }));
     }
 
-    /// <summary>She takes hold of them while the car stands about, and does not hear who wants them back; or she lets its next driver look for others.</summary>
+    /// <summary>
+    /// Eve takes authority over the car's internal state while it is parked, and ignores requests for it; or she makes the car refer to another one.
+    /// </summary>
     [Theory, InlineData(true), InlineData(false)]
     public void Whoever_drives_a_car_has_its_gauges(bool areKept)
     {
@@ -229,7 +231,7 @@ public sealed class CheatTests : IDisposable
 
     static VehicleManager AnnsCar => VehicleManager.FindVehicleOwnedBy("ann")!;
 
-    /// <summary>The workshop saves the looks of the car as it stands there.</summary>
+    /// <summary>The workshop saves the looks of the car as it stands there, so nobody else may change them.</summary>
     [Fact]
     public void A_car_is_still_its_owners_work_after_somebody_else_had_it()
     {
@@ -238,7 +240,7 @@ public sealed class CheatTests : IDisposable
         town.Run(3);
         eve.Do(static () =>
         {
-            AnnsCar.SuppressEmptyParkRelease(); // a game that keeps the rules lets go of it at once
+            AnnsCar.SuppressEmptyParkRelease(); // an unmodified game gives up authority at once
             AnnsCar.NetworkedObject.RequestAuthority();
         });
         Assert.True(town.RunUntil(() => eve.Ask(static () => AnnsCar.HasRuntimeStateAuthority)));

@@ -3,7 +3,7 @@ using Kestrava.Game.Sessions;
 
 namespace Kestrava.Game.Tests.Sessions;
 
-/// <summary>The way back alone, from a session that only counts how often it ends.</summary>
+/// <summary>Tests the recovery alone, with a session that only counts how often it ends.</summary>
 public sealed class MenuRecoveryTests : Stage
 {
     readonly OnlineLine line;
@@ -35,7 +35,7 @@ public sealed class MenuRecoveryTests : Stage
     {
         Account.CanConnect = false;
         recovery.GetBackOnline();
-        Run(30); // the next one would come at 58
+        Run(30); // seconds; the next attempt would come at 58
         int before = Account.Attempts;
         recovery.Wake();
         Run(0.1);

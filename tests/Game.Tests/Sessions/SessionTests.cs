@@ -18,7 +18,7 @@ public sealed class SessionTests : Stage
 {
     const string Conflict = "You have ALREADY JOINED THE SPECIFIED GAME.";
 
-    /// <summary>He pressed Play at once, and the loading screen came before he could read it.</summary>
+    /// <summary>The player pressed Play at once, and the loading screen appeared before the message could be read.</summary>
     [Theory]
     [InlineData("Connecting to server, please wait...", false)]
     [InlineData("This room is full. Please pick another room.", false)]
@@ -61,7 +61,7 @@ public sealed class SessionTests : Stage
         RunUntil(() => Manager.State == NetworkConnectionManager.ConnectionState.Connected);
         Run(0.1);
         Manager.ReportConnectionError("You lost the connection.");
-        Manager.ReportConnectionError("Playing in offline mode."); // said a moment ago, and still waiting
+        Manager.ReportConnectionError("Playing in offline mode."); // shown a moment ago, and still waiting
         Run(10);
         Assert.Equal("You lost the connection.", InfoToast.Instance!.infoToastText.Content);
     }
@@ -96,7 +96,7 @@ public sealed class SessionTests : Stage
             Assert.Equal("Already in a game session.", Told[^1]);
 
             Manager.LeaveGameAndReturnToMenu();
-            Manager.LeaveGameAndReturnToMenu(); // a nervous finger
+            Manager.LeaveGameAndReturnToMenu(); // pressed twice
             Assert.InRange(RunUntil(() => IsInMenu && IsCalm), 0, 2);
             Assert.False(RoomRunner.IsRunning);
         }
@@ -121,7 +121,7 @@ public sealed class SessionTests : Stage
         Assert.Equal(new SessionProperties("en", 0), Rooms.LastWish!.Properties);
         int looks = Rooms.LobbiesEntered.Count;
         Run(10);
-        Assert.Equal(looks, Rooms.LobbiesEntered.Count); // nobody picks a room while he drives
+        Assert.Equal(looks, Rooms.LobbiesEntered.Count); // the lobby is not entered again while driving
     }
 
     [Fact]
@@ -146,7 +146,7 @@ public sealed class SessionTests : Stage
         Assert.True(Manager.IsMultiplayer);
     }
 
-    /// <summary>As in a network that lets nothing through but pages.</summary>
+    /// <summary>As in a network that lets only web pages through.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -218,7 +218,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(null, false)]
     [InlineData("jp", false)] // where the friend drove
-    [InlineData(null, true)] // nobody has stayed behind
+    [InlineData(null, true)] // the old room is empty
     public void Whoever_finds_his_friends_room_closed_is_back_in_the_one_that_he_left(string? region, bool wasAlone)
     {
         var gone = new StartGameResult(ShutdownReason.GameNotFound);
@@ -234,7 +234,7 @@ public sealed class SessionTests : Stage
         Assert.Equal(("eu", false), (Rooms.LastWish!.Settings!.FixedRegion, Rooms.LastWish.IsVisible));
     }
 
-    /// <summary>Everybody's room for one has the same name: two who fail in this way would meet there.</summary>
+    /// <summary>Rooms for players who drive alone all have the same name, so two players who fail in this way would meet there.</summary>
     [Fact]
     public void Whoever_drove_alone_and_finds_his_friends_room_closed_has_a_room_of_his_own()
     {
@@ -322,7 +322,7 @@ public sealed class SessionTests : Stage
 
         Manager.LeaveGameAndReturnToMenu();
         RunUntil(() => IsInMenu && IsCalm);
-        Manager.JoinSpecificRoom("q7", null); // back by a friend
+        Manager.JoinSpecificRoom("q7", null); // back through a friend
         RunUntil(() => IsInWorld && IsCalm);
         Assert.Equal("Q7", Manager.CodeForFriends);
     }
@@ -369,7 +369,7 @@ public sealed class SessionTests : Stage
     public void Another_region_supersedes_the_lobby_that_is_still_answering()
     {
         var late = Rooms.LobbyAnswersAfter = new();
-        UserDetails.Instance!.LanguageCode = "de"; // which nobody speaks there
+        UserDetails.Instance!.LanguageCode = "de"; // a language that the region does not have
         Open();
         Assert.Equal(NetworkConnectionManager.ConnectionState.Connecting, Manager.State);
         Rooms.LobbyAnswersAfter = null;
@@ -421,7 +421,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true, false)]
     [InlineData(true, true)] // a friend drives there
-    [InlineData(false, false)] // nobody is logged in
+    [InlineData(false, false)] // the player is not logged in
     public void Whoever_does_not_reach_another_region_stays_where_he_was(bool isIn, bool hasFriend)
     {
         Account.IsIn = Account.CanConnect = isIn;
@@ -470,10 +470,10 @@ public sealed class SessionTests : Stage
     }
 
     [Theory]
-    [InlineData("jp", 23, "DE", "jp", "jp")] // as his choice says then, or he would look for his friends in vain
+    [InlineData("jp", 23, "DE", "jp", "jp")] // and the choice shows it, so that the player finds friends there
     [InlineData("eu", 23, "DE", "eu", "auto")]
     [InlineData("jp", 25, "DE", "eu", "auto")] // too old, so the nearest
-    [InlineData("jp", 1, "FR", "eu", "auto")] // he has moved
+    [InlineData("jp", 1, "FR", "eu", "auto")] // the player has moved
     public void The_region_of_last_time_is_tried_first(string last, int hoursAgo, string country, string expected, string choice)
     {
         var details = UserDetails.Instance!;
@@ -550,7 +550,7 @@ public sealed class SessionTests : Stage
 
     [Theory]
     [InlineData(true)]
-    [InlineData(false)] // and his login has run out meanwhile
+    [InlineData(false)] // the login has expired meanwhile
     public void A_start_that_fails_does_not_end_the_way_back_online(bool isIn)
     {
         Open();
@@ -572,7 +572,7 @@ public sealed class SessionTests : Stage
         Assert.Equal("Connection lost while the game was in the background.", Told[0]);
     }
 
-    /// <summary>Or his place on the road would be looked for while it still seems free.</summary>
+    /// <summary>Otherwise a free place on the road would be chosen before these cars are known.</summary>
     [Fact]
     public void Who_arrives_meets_all_cars_that_stand_in_the_room()
     {
@@ -615,7 +615,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(12, false, true)]
     [InlineData(17, false, false)]
-    [InlineData(12, true, true)] // the server has ended and starts again
+    [InlineData(12, true, true)] // the server restarts
     public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool hasServerEnded, bool staysOnRoad)
     {
         Drive();
@@ -648,7 +648,7 @@ public sealed class SessionTests : Stage
         Assert.Equal(("", 1), (window.inputField.Text, ChatService.Instance.GetHistory().Count));
     }
 
-    /// <summary>The server ends after so many frames of a start: the player is in the menu or alone in the world, and nothing waits.</summary>
+    /// <summary>The server ends after so many frames of a start. The player must be in the menu or alone in the world, and nothing may keep waiting.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
@@ -685,7 +685,7 @@ public sealed class SessionTests : Stage
         Assert.False(RoomRunner.IsRunning);
     }
 
-    /// <summary>The menu had tried to come back, and stood before its next attempt.</summary>
+    /// <summary>The menu had failed to reconnect, and was waiting for its next attempt.</summary>
     [Fact]
     public void Whoever_was_without_a_line_for_hours_drives_with_others_at_the_first_press()
     {
@@ -702,7 +702,7 @@ public sealed class SessionTests : Stage
 
     [Theory]
     [InlineData(false, false)]
-    [InlineData(true, false)] // or the two machines would throw each other out
+    [InlineData(true, false)] // otherwise the two machines would throw each other out
     [InlineData(false, true)]
     public void An_account_that_plays_elsewhere_comes_back_only_by_a_press(bool isLeaving, bool hasTokenRunOut)
     {

@@ -75,7 +75,7 @@ public abstract class Stage : SaveFolder
         }
     }
 
-    /// <summary>How long it took, in seconds.</summary>
+    /// <summary>Runs until the condition holds, and returns how many seconds it took.</summary>
     protected double RunUntil(Func<bool> isSo, double most = 30)
     {
         var start = clock.Passed;
@@ -90,11 +90,11 @@ public abstract class Stage : SaveFolder
     protected bool IsInMenu => SceneLoader.Active.Name == "MainMenu" && GameState.IsInMenu;
     protected bool IsInWorld => SceneLoader.Active.Name == "GameplayCore" && Manager.Runner != null && Manager.Runner.IsRunning;
 
-    /// <summary>Nothing is underway, and Play would be let in.</summary>
+    /// <summary>Nothing is in progress, and Play would work.</summary>
     protected bool IsCalm => !Manager.IsStartingOperation && !Manager.IsMenuTransitionInProgress && !Manager.ShouldShowPlayPanelConnecting;
 }
 
-/// <summary>The game's server, as a test wants it: which rooms it lists, and how each seat ends.</summary>
+/// <summary>A game server that follows a script: which rooms it lists, and how each request for a seat ends.</summary>
 public sealed class ScriptedRooms : RoomService
 {
     readonly Dictionary<string, LocalRoom> open = [];
@@ -105,8 +105,8 @@ public sealed class ScriptedRooms : RoomService
     public readonly List<string> LobbiesEntered = []; // by region
     public Dictionary<string, Queue<StartGameResult>> Refusals = [];
     public readonly HashSet<string> Closed = []; // until somebody opens them again
-    public bool IsDown, IsOutOfReach; // the second one leaves open whether anything runs there
-    public int LostWishes; // for a seat, with the line
+    public bool IsDown, IsOutOfReach; // out of reach means that the game cannot tell whether a server runs
+    public int LostWishes; // requests for a seat that are lost with the connection
     public Signal? LobbyAnswersAfter;
     public StartGameArgs? LastWish;
 
@@ -151,7 +151,7 @@ public sealed class ScriptedRooms : RoomService
         foreach (var room in open.Values) room.Step();
     }
 
-    /// <summary>Every player loses his room.</summary>
+    /// <summary>Every player loses the connection to their room.</summary>
     public void CutAll()
     {
         foreach (var seat in taken) seat.Cut();

@@ -72,7 +72,7 @@ public sealed class AudioSettingsTests : IDisposable
         Assert.InRange(all, 1.7f * half, 2.3f * half);
         Assert.InRange(none, 0, 0.03f * half);
 
-        Clock.TimeScale = 0; // a pause is silent, but for whoever sets the volumes in it
+        Clock.TimeScale = 0; // a pause is silent, except where the volumes are set
         Assert.InRange(Idle(0.5f), 0, 0.03f * half);
         Audio.HoldsTones = true;
         Assert.InRange(Idle(0.5f), 0.3f * half, 3 * half);
@@ -82,7 +82,7 @@ public sealed class AudioSettingsTests : IDisposable
         {
             AudioSettingsRuntime.SetEngineVolume(volume);
             drive.Run(0.5f);
-            return Enumerable.Range(0, 3).Min(_ => Listen()); // a clatter in between is not the engine
+            return Enumerable.Range(0, 3).Min(_ => Listen()); // the minimum, because a clatter in between is not the engine
         }
 
         float Listen()

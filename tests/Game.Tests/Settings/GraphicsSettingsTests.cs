@@ -6,7 +6,7 @@ using Graphics = Kestrava.Game.Settings.GraphicsSettingsRuntime;
 
 namespace Kestrava.Game.Tests.Settings;
 
-/// <summary>Presets, what the player sets beside them, and what reaches the renderer.</summary>
+/// <summary>Presets, the player's own changes, and what reaches the renderer.</summary>
 public sealed class GraphicsSettingsTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("kestrava-graphics").FullName;
@@ -15,7 +15,7 @@ public sealed class GraphicsSettingsTests : IDisposable
     public GraphicsSettingsTests()
     {
         GameLoop.Begin();
-        SynchronizationContext.SetSynchronizationContext(null); // saves go on without frames, for nobody steps the game here
+        SynchronizationContext.SetSynchronizationContext(null); // saves continue without frames, because nothing steps the game here
         Storage.DataFolder = folder;
         GameSettingsData.Instance = new() { Quality = 2 };
         Graphics.ApplySavedSettings();

@@ -4,7 +4,7 @@ using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Tests.Settings;
 
-/// <summary>What wears a cheap twin at the lowest shader level.</summary>
+/// <summary>Which materials are replaced by cheaper ones at the lowest shader level.</summary>
 public sealed class ShaderDowngradeTests : IDisposable
 {
     readonly Material wall = new(Shader.Walls, "wall"), other = new(Shader.Lit, "other");

@@ -3,7 +3,7 @@ using Kestrava.Game.Settings.Quality;
 
 namespace Kestrava.Game.Tests.Settings;
 
-/// <summary>How much the land shows of its layers.</summary>
+/// <summary>How many of its layers the land shows.</summary>
 public sealed class TerrainShaderQualityTests : IDisposable
 {
     readonly Material source = new(Shader.Land, "meadow");

@@ -185,7 +185,7 @@ public sealed class ChatTests : IDisposable
             var window = ChatUIController.Build(Canvas.New("road").Area);
             window.SetChatVisibility(true);
             GameLoop.Step(0.02f);
-            window.place.SetActive(false); // before the settings
+            window.place.SetActive(false); // hidden while the settings are open
             Wording.Speak(Words.In("tr"), LanguageManager.CultureOf("tr"));
             window.place.SetActive(true);
             GameLoop.Step(0.02f);
@@ -251,7 +251,7 @@ public sealed class ChatTests : IDisposable
         town.Run(0.5);
         Assert.Equal("bob 1, cem 0", ann.Ask(static () =>
         {
-            ChatUIController.Instance!.OnRemotePlayerLeft(default, "bob"); // he has gone home, and his line still waits
+            ChatUIController.Instance!.OnRemotePlayerLeft(default, "bob"); // he has left, with a message still unread
             ChatUIController.Instance!.SetChatVisibility(true);
             return string.Join(", ", ChatUIController.Instance.chatTargetSelector.Items.Where(static tab => tab.UserId.Length > 0)
                 .Select(static tab => $"{tab.UserId} {tab.UnreadCount}"));
@@ -315,7 +315,7 @@ public sealed class ChatTests : IDisposable
         ann.Do(static () =>
         {
             ChatService.Instance!.SendMessage(ChatChannel.Global(), "hello");
-            UserDetails.Instance!.Account.UserId = "cem"; // a changed program may claim anything
+            UserDetails.Instance!.Account.UserId = "cem"; // a modified game may claim anything
             ChatService.Instance!.SendMessage(ChatChannel.Global(), "I am Cem");
         });
         town.Run(0.3);

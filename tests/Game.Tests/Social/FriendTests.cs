@@ -14,7 +14,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Social;
 
-/// <summary>What players in one room tell each other about being friends, and what nobody believes.</summary>
+/// <summary>What games in one room tell each other about friendships, and which messages must not be believed.</summary>
 public sealed class FriendTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -125,13 +125,13 @@ public sealed class FriendTests : IDisposable
     {
         Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
         Assert.Equal("bob", ann.Ask(static () => ChatUIController.Build(Canvas.New("road").Area).chatTargetSelector
-            .EnsureDirectTarget("Rob", default, "bob")!.DisplayName)); // as he was called when he wrote
+            .EnsureDirectTarget("Rob", default, "bob")!.DisplayName)); // Bob was called "Rob" when he wrote
         ann.Do(static () => PlayerDetailPanel.Build(Canvas.New("road").Area).sendMoneyPanel.Open("bob", "Rob"));
         town.Run(0.1);
         Assert.Equal("bob", ann.Ask(static () => PlayerDetailPanel.Instance!.sendMoneyPanel.receiverText.Content));
     }
 
-    /// <summary>The details open where the list was, so a second click lands on what stands first there.</summary>
+    /// <summary>The details open in the place of the list, so a second click hits whatever button is first there.</summary>
     [Fact]
     public void A_double_click_on_a_friend_does_not_end_the_friendship()
     {
@@ -176,7 +176,7 @@ public sealed class FriendTests : IDisposable
         {
             InfoToast.Build(Canvas.New("toast").Area);
             return (string[])[
-                Hear(static friends => friends.OnBecameFriends("eve")), // she says so herself
+                Hear(static friends => friends.OnBecameFriends("eve")), // claimed by Eve herself
                 Hear(static friends => friends.OnFriendRequestAccepted("1", "bob", "Bob")),
                 Hear(static friends => friends.OnFriendRequestAccepted("1", "bob", "Bob")),
             ];
@@ -219,7 +219,7 @@ public sealed class FriendTests : IDisposable
         ann.Do(static () => Templates.Build(LoadingScreen.Build).Get<LoadingScreenSingleton>()!.isVisible = true);
         Enter("cem");
         town.Run(1);
-        Assert.Equal("", ann.Ask(News)); // only on the road it shows whether she may go to him
+        Assert.Equal("", ann.Ask(News)); // announced only on the road, where Ann can go there
         ann.Do(static () => LoadingScreenSingleton.Instance!.isVisible = false);
         town.Run(0.1);
         Assert.Equal("Cem joined your room", ann.Ask(News));

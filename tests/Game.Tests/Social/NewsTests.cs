@@ -9,7 +9,7 @@ using Kestrava.Game.Social.Friends;
 
 namespace Kestrava.Game.Tests.Social;
 
-/// <summary>What the server tells a player.</summary>
+/// <summary>Notifications from the server.</summary>
 public sealed class NewsTests
 {
     const float Frame = 0.1f; // s
@@ -30,11 +30,11 @@ public sealed class NewsTests
         Assert.Equal("", Read(seconds: 3));
         loading.isVisible = false;
         Assert.Equal("Ann", Read(seconds: 0.5f));
-        loading.isVisible = true; // over it, for he drives off
+        loading.isVisible = true; // shown over it, because the player drives off
         Read(seconds: 1);
         loading.isVisible = false;
         Assert.Equal("Ann", Read(seconds: 1.5f));
-        InfoToast.Show(InfoToast.ToastId.MoneySent); // takes its place before one can have read it
+        InfoToast.Show(InfoToast.ToastId.MoneySent); // replaces it before it could be read
         Assert.Equal("Sent. Ann Bob", Read(seconds: 9));
     }
 
@@ -96,7 +96,7 @@ public sealed class NewsTests
         Assert.NotEqual(owls, Assert.Single(rows));
     }
 
-    /// <summary>From whom the gifts were that one could read about.</summary>
+    /// <summary>The senders of the gifts whose messages could be read.</summary>
     static string Read(float seconds)
     {
         var seen = new List<string>();

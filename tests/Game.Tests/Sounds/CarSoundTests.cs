@@ -45,7 +45,7 @@ public class CarSoundTests
         Assert.InRange(found, 8, 10); // it may be shifting in one or two of them
     }
 
-    /// <summary>Figures of another player's car come as he likes.</summary>
+    /// <summary>Another player's game may send any figures for its car.</summary>
     [Fact]
     public void An_engine_far_beyond_its_limit_is_still_heard()
     {
@@ -273,7 +273,7 @@ public class CarSoundTests
     public void Lifting_off_pops_and_not_too_often()
     {
         var drive = new TestDrive("coupe");
-        Audio.Recording = new(); // flames come from the sound itself
+        Audio.Recording = new(); // needed, because the pops are triggered by the rendered sound
         var pops = new List<double>();
         drive.Car.OnExhaustPop += () => pops.Add(Clock.Time);
         for (int i = 0; i < 4; i++)

@@ -19,7 +19,7 @@ namespace Kestrava.Game.Tests.Sounds;
 /// <summary>Ann drives, Bob stands at the road. His game simulates neither her engine nor her tyres, yet he hears both and sees the smoke.</summary>
 public sealed class HeardByOthersTests : IDisposable
 {
-    /// <summary>What there is once in each of their games.</summary>
+    /// <summary>What exists once in each of their games.</summary>
     static class Street
     {
         public static readonly List<int> Impacts = [];
@@ -92,13 +92,13 @@ public sealed class HeardByOthersTests : IDisposable
         Assert.Equal("2", bob.Ask(static () => string.Join(' ', Street.Impacts)));
         Assert.Equal(1, bob.Ask(static () => Street.Pops));
 
-        bob.Do(static () => Street.Car!.vehicleManager.StartHorn()); // not his
+        bob.Do(static () => Street.Car!.vehicleManager.StartHorn()); // Bob does not drive it
         ann.Do(static () => Street.Car!.vehicleManager.StartHorn());
         town.Run(0.5);
         Assert.True(bob.Ask(static () => Street.Car!.vehicleManager.vehicleSoundManager!.source!.IsPlaying));
         PeerTown.Lose(bob);
         town.Run(1);
-        ann.Do(static () => Street.Car!.vehicleManager.DisableLocalDriverMode()); // she gets out with her hand on it
+        ann.Do(static () => Street.Car!.vehicleManager.DisableLocalDriverMode()); // she gets out while pressing the horn
         town.Run(1);
         town.Return(bob);
         town.Run(1);
@@ -109,7 +109,7 @@ public sealed class HeardByOthersTests : IDisposable
         Assert.False(bob.Ask(static () => Street.Engine.Object.IsActive));
     }
 
-    /// <summary>What he is told of its motor comes some eight times a second, in steps of up to three half-tones.</summary>
+    /// <summary>Bob's game receives the speed of the motor only eight times a second, in steps of up to three semitones.</summary>
     [Fact]
     public void Bob_hears_Anns_electric_car_glide_up()
     {
@@ -171,7 +171,7 @@ public sealed class HeardByOthersTests : IDisposable
         }
     }
 
-    /// <summary>So thickly that nobody overlooks it.</summary>
+    /// <summary>Whether the smoke is thick enough to be noticed.</summary>
     static bool Smokes() =>
         Street.Car!.axles[1].leftWheel.Object.FindInChildren<ParticleSystem>() is var smoke && smoke != null && smoke.IsPlaying
         && smoke.ColorOverLifetime.Alphas.Max(static key => key.Alpha) > 0.1f;

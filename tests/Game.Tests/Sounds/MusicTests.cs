@@ -66,12 +66,12 @@ public sealed class MusicTests : IDisposable
     public void Music_waits_until_a_speed_is_meant()
     {
         Enter(0);
-        Assert.Equal(Low, music.currentTier); // from the menu at once
+        Assert.Equal(Low, music.currentTier); // at once when coming from the menu
         Drive(57, 60);
         Assert.Equal(Low, music.currentTier); // within the band
         Drive(70, 5);
         Assert.Equal(Low, music.currentTier);
-        Drive(45, 4); // slower, but not slow enough to change one's mind
+        Drive(45, 4); // slower, but not slow enough for another change
         Assert.Equal(Medium, music.currentTier);
         Drive(130, 20);
         Assert.Equal(Medium, music.currentTier); // the last change is too recent

@@ -23,7 +23,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>Ann brings her car, Bob and Cid get in, out, and take the wheel, over a line with delay, jitter and loss.</summary>
+/// <summary>Ann brings her car, Bob and Cid get in, out, and take the wheel, over a connection with delay, jitter and loss.</summary>
 public sealed class BoardingTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -33,14 +33,14 @@ public sealed class BoardingTests : IDisposable
     static VehicleManager Car => SceneLoader.FindFirst<VehicleManager>()!;
     static CharacterManager Me => CharacterManager.LocalInstance!;
 
-    /// <summary>Degrees; none before the driver first held it.</summary>
+    /// <summary>Degrees by which the steering wheel is turned; 0 before it was first used.</summary>
     static float SteeringWheelTurn()
     {
         var wheels = Car.carManager.wheelSetup;
         return wheels.steeringWheelsBaseRotations is [var rest, ..] ? Maths.Angle(wheels.steeringWheels[0]!.LocalRotation, rest) : 0;
     }
 
-    /// <summary>As it is drawn, it does not stand as it was mounted.</summary>
+    /// <summary>Whether the wheel that is drawn has turned away from its first position.</summary>
     static bool FrontWheelTurns() =>
         Maths.Angle(Car.Object.FindInChildren<WheelModel>()!.Spinning.LocalRotation, System.Numerics.Quaternion.Identity) > 40;
 
@@ -82,7 +82,7 @@ public sealed class BoardingTests : IDisposable
         Me.Sit(Car);
     }
 
-    /// <summary>Who sits where, as this peer sees it, and who simulates the car.</summary>
+    /// <summary>Who sits where, as this peer sees it, and who has authority over the car.</summary>
     static string Sight()
     {
         if (Car == null) return "no car";
@@ -176,7 +176,7 @@ public sealed class BoardingTests : IDisposable
         Assert.False(bob.Ask(static () => Car.carManager.Headlight));
     }
 
-    /// <summary>Two newcomers have the same car in the same colour.</summary>
+    /// <summary>New players have the same car in the same colour, so only the name tells them apart.</summary>
     [Fact]
     public void At_the_door_of_somebody_elses_car_stands_his_name()
     {
@@ -260,7 +260,7 @@ public sealed class BoardingTests : IDisposable
         town.Run(0.5);
         Assert.NotEqual(0, ann.Ask(Push));
         ann.Do(static () => Me.SwitchToSeat(1));
-        Assert.Equal(0, ann.Ask(Push)); // or it would race on without a driver
+        Assert.Equal(0, ann.Ask(Push)); // otherwise it would race on without a driver
         ann.Do(static () => Me.SwitchToSeat(0));
         ann.Do(static () => InputManager.GasInput = 0);
         var cid = town.Enter("cid", Prepare);
@@ -269,7 +269,7 @@ public sealed class BoardingTests : IDisposable
         int seats = ann.Ask(static () => Car.SeatCapacity);
         string Rest(int taken) => string.Concat(Enumerable.Repeat(" -", seats - taken));
         Everybody($"ann{Rest(1)} at ann", ann, bob, cid);
-        Assert.True(cid.Ask(HeadlightAndLeftSignalAreOn)); // since before he came
+        Assert.True(cid.Ask(HeadlightAndLeftSignalAreOn)); // switched on before Cid came
 
         Assert.True(bob.Ask(static () => Me.EnterVehicle(Car, 1)));
         Everybody($"ann bob{Rest(2)} at ann", ann, bob, cid);
@@ -360,7 +360,7 @@ public sealed class BoardingTests : IDisposable
             bob.Ask(static () => string.Join(' ', VehicleManager.All.Select(car => car.Name))));
     }
 
-    /// <summary>Or it would roar on for ever, and its tyres would smoke.</summary>
+    /// <summary>Otherwise the engine would roar on for ever, and the tyres would smoke.</summary>
     [Fact]
     public void A_car_whose_drivers_game_died_is_parked_by_the_others()
     {
@@ -507,7 +507,7 @@ public sealed class BoardingTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(Ghosts) == "- -"), ann.Ask(Ghosts));
     }
 
-    /// <summary>Else he stayed in memory with his car, one more after each visit.</summary>
+    /// <summary>Otherwise players and their cars would stay in memory, one more after each visit.</summary>
     [Fact]
     public void Whoever_leaves_the_room_as_a_ghost_is_forgotten()
     {

@@ -12,14 +12,14 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>Friends with cars of their own who press whatever they find, over a poor line, and who must all see the same street once they are calm.</summary>
+/// <summary>Friends with cars of their own who press anything, over a bad connection. Once they stop, all must see the same street.</summary>
 public sealed class CarelessRidersTests : IDisposable
 {
     const int DeedsInEach = 25;
 
     readonly PeerTown town = new(RoadQuality.Everyday);
 
-    /// <summary>Each of them has once ended badly.</summary>
+    /// <summary>Each of these seeds has failed once.</summary>
     public static TheoryData<int> Seeds => [25, 101, 122, 131, 138, 143, 175, 185, 188, 204, 208];
 
     public void Dispose() => town.Dispose();
@@ -89,7 +89,7 @@ public sealed class CarelessRidersTests : IDisposable
     /// <summary>The street as it must look to everybody.</summary>
     static string Sight()
     {
-        Thread.Sleep(1); // cars are read beside the game
+        Thread.Sleep(1); // cars are loaded in the background
         var cars = VehicleManager.All.OrderBy(static car => car.NetworkedObject.NetworkId).Select(static car =>
             $"{car.VehicleOwnerUserId}'s {car.Name}{(car.IsLocked ? " locked" : "")}{(car.IsIntangible ? " ghost" : "")}: "
             + string.Join(' ', Enumerable.Range(0, car.SeatCapacity).Select(seat => NameOf(car.GetPassengerInSeat(seat))))
@@ -100,7 +100,7 @@ public sealed class CarelessRidersTests : IDisposable
         return string.Join("; ", [.. cars, .. people]);
     }
 
-    /// <summary>What is wrong in one's own game.</summary>
+    /// <summary>Everything that is wrong in the player's own game.</summary>
     static string Complaints()
     {
         var wrong = new List<string>();

@@ -11,12 +11,12 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>Cars in one another, as at a pump that everybody wants.</summary>
+/// <summary>Cars that overlap, as at a pump that everybody wants to use.</summary>
 public sealed class GhostTests
 {
     [Theory]
     [InlineData(3, 3)]
-    [InlineData(2, 1)] // also whoever is no ghost himself stays where he is
+    [InlineData(2, 1)] // the car that is no ghost is not pushed either
     public void Ghosts_and_others_do_not_push_each_other(int count, int ghosts)
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
@@ -46,7 +46,7 @@ public sealed class GhostTests
         Assert.False(cars[0].IsIntangible);
     }
 
-    /// <summary>Wherever a car is set down, it is no ghost for good.</summary>
+    /// <summary>Wherever a car is set down, it must not stay a ghost for good.</summary>
     [Fact]
     public void Where_a_car_fits_it_stands_in_nobody()
     {
@@ -80,7 +80,7 @@ public sealed class GhostTests
         Assert.True(PhysicsWorld.Raycast(new(0, 0.8f, -10), Vector3.UnitZ, 20, out _, Layers.Mask("Car")));
     }
 
-    /// <summary>Both sit at the wheel, she so many metres ahead of him.</summary>
+    /// <summary>Both sit at the wheel, Ann so many metres ahead of Bob.</summary>
     static (PeerWorld Ann, PeerWorld Bob) Meet(PeerTown town, float ahead)
     {
         var (ann, bob) = (town.Enter("ann", Open), town.Enter("bob", Open));
@@ -94,7 +94,7 @@ public sealed class GhostTests
         static void Bring(float z) => TestDrive.SpawnCar("coupe", new(0, 0.05f, z)).vehicleManager.EnableLocalDriverMode();
     }
 
-    /// <summary>In a car wash, say. Whoever lands on her roof is seen there.</summary>
+    /// <summary>As in a car wash, where two cars stand in one place. One that lands on the other's roof is visible.</summary>
     [Theory]
     [InlineData(0.3f, 0, false)]
     [InlineData(0.3f, 1.25f, true)]
@@ -116,7 +116,7 @@ public sealed class GhostTests
             VehicleManager.All.First(static car => !car.HasRuntimeStateAuthority).carManager.chunkPresentationController.IsPresentationActive)));
     }
 
-    /// <summary>She has got out at the finish while others still race, and nobody simulates it any more.</summary>
+    /// <summary>Ann got out at the finish while others still race, and no peer has authority over her car any more.</summary>
     [Fact]
     public void An_empty_car_is_no_ghost_for_good()
     {
@@ -137,7 +137,7 @@ public sealed class GhostTests
 
     static VehicleManager HerCar => VehicleManager.All.First(static car => car.Transform.Position.Z > 20);
 
-    /// <summary>Bob follows her closely, and all that he still sees of her is where she was.</summary>
+    /// <summary>Bob follows Ann closely, and his game still shows her car where it was when her connection broke.</summary>
     [Fact]
     public void Nobody_crashes_into_where_somebody_was_when_her_line_broke()
     {
@@ -153,7 +153,9 @@ public sealed class GhostTests
         static void Roll() => Own.Velocity = new(0, 0, 20);
     }
 
-    /// <summary>The line breaks on the grid, both drive on, and are side by side when it is back: each sees the other leap there from where he stood.</summary>
+    /// <summary>
+    /// The connection breaks on the grid, both drive on, and are side by side when it is back: each sees the other's car leap there from the grid.
+    /// </summary>
     [Fact]
     public void Whoever_stood_when_the_line_broke_hits_nobody_when_it_is_back()
     {
@@ -175,7 +177,9 @@ public sealed class GhostTests
         static void DriveTo(float z) => Own.Teleport(Own.Position with { Z = z }, Quaternion.Identity);
     }
 
-    /// <summary>She has just come to him, and they set off together, she a little ahead. He sees her where she was a moment ago: in his own car.</summary>
+    /// <summary>
+    /// Ann has just come to Bob, and they set off together, she a little ahead. His game shows her where she was a moment ago: inside his own car.
+    /// </summary>
     [Fact]
     public void A_ghost_is_solid_for_each_once_he_sees_it_outside_himself()
     {
@@ -200,7 +204,7 @@ public sealed class GhostTests
         }
     }
 
-    /// <summary>She stands in his way, and his changed game lets nothing stop him.</summary>
+    /// <summary>Ann stands in the way of Bob, whose modified game lets nothing stop him.</summary>
     [Theory]
     [InlineData(60, true)]
     [InlineData(150, false)]
@@ -224,7 +228,7 @@ public sealed class GhostTests
         }
     }
 
-    /// <summary>Both drive on: in his game and in hers they must be equally far apart.</summary>
+    /// <summary>Both drive on, and must be equally far apart in both games.</summary>
     [Fact]
     public void Whoever_is_rammed_from_behind_on_the_road_is_pushed_on()
     {
@@ -243,7 +247,7 @@ public sealed class GhostTests
         static void Roll(float speed) => Own.Velocity = new(0, 0, speed);
     }
 
-    /// <summary>They have waited for each other, and on the way her line stutters once.</summary>
+    /// <summary>They start together, and on the way Ann's connection hangs once.</summary>
     [Fact]
     public void Whoever_sets_off_beside_a_friend_sees_her_drive_not_leap()
     {

@@ -5,7 +5,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>How well others see a car drive, over a road with backtime, jitter and loss.</summary>
+/// <summary>How well others see a car drive, over a connection with delay, jitter and loss.</summary>
 public sealed class RemoteCarTests
 {
     [Fact]
@@ -45,11 +45,11 @@ public sealed class RemoteCarTests
         }
         var sights = drive.Compare();
         float fastest = sights.Max(static sight => sight.Speed);
-        Assert.True(sights.Max(static sight => sight.Uneven) > 100); // its picture leapt back
+        Assert.True(sights.Max(static sight => sight.Uneven) > 100); // the car that is shown has leapt back
         Assert.True(hardest < fastest + 3, $"{hardest} m/s, though it drove no faster than {fastest}");
     }
 
-    /// <summary>As its friend sees it, who follows it over the ramp; 0.1 s after its last word.</summary>
+    /// <summary>What a friend sees who follows the car over the ramp, 0.1 s after its last update.</summary>
     [Theory]
     [InlineData(-9, 0, 2)] // it is still on the ramp
     [InlineData(-1, 6, 2.55f)] // it flies on from its end

@@ -28,7 +28,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>Ann's friends ride with her, over a line with delay, jitter and loss, and everybody sees the same people in the same seats.</summary>
+/// <summary>Ann's friends ride with her, over a connection with delay, jitter and loss, and everybody sees the same people in the same seats.</summary>
 public sealed class RidingAlongTests : IDisposable
 {
     readonly PeerTown town = new(RoadQuality.Everyday);
@@ -59,7 +59,7 @@ public sealed class RidingAlongTests : IDisposable
         };
     }
 
-    /// <summary>The local player's next car: his first one comes with him at the wheel, another takes its place.</summary>
+    /// <summary>Buys the local player a car: the first one appears with the player at the wheel, another one replaces it.</summary>
     static void DriveOwn(string model)
     {
         CarRegistryHolder.Registry!.TryGetCarById(model, out var car);
@@ -75,10 +75,10 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
-    /// <summary>Car, people on its seats as they are shown, and who simulates it.</summary>
+    /// <summary>The car, the people on its seats as they are shown, and who has authority over it.</summary>
     static string Sight()
     {
-        Thread.Sleep(1); // cars are read beside the game
+        Thread.Sleep(1); // cars are loaded in the background
         if (Car is not VehicleManager car) return "no car";
         var people = Enumerable.Range(0, car.SeatCapacity).Select(seat => car.GetPassengerInSeat(seat) is not CharacterManager person ? "-"
             : person.HasAppliedVehicleSeatPresentation(car, seat) ? person.UserId : $"({person.UserId})");
@@ -211,7 +211,7 @@ public sealed class RidingAlongTests : IDisposable
         }
     }
 
-    /// <summary>All press the same key as they arrive: the last one's word may reach somebody who has just let go of the car.</summary>
+    /// <summary>All press the same key on arrival, so the last request may reach a peer that has just given up authority over the car.</summary>
     [Fact]
     public void Whoever_gets_out_has_left_his_seat_for_everybody()
     {
@@ -259,7 +259,7 @@ public sealed class RidingAlongTests : IDisposable
         town.Run(1);
         all[seat].Do(static () => Me.ExitVehicle());
         Assert.True(town.RunUntil(() => Cid.Ask(Sight).StartsWith(left)), Cid.Ask(Sight));
-        town.Run(2, without: all[seat]); // her game stands still before it says where she stands
+        town.Run(2, without: all[seat]); // the game freezes before it sends the position on foot
         var (person, car) = Cid.Ask(static user => (CharacterManager.FindByUserId(user)!.Transform.Position, Car!.Transform.Position), user);
         Assert.True(Vector3.Distance(person, car) < 5, $"she is seen at {person}, her car at {car}");
     }
@@ -289,7 +289,7 @@ public sealed class RidingAlongTests : IDisposable
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
-        var dan = town.EnterOnFoot("dan", 9, Prepare); // the car was there before him
+        var dan = town.EnterOnFoot("dan", 9, Prepare); // joins when the car is already there
         Assert.True(town.RunUntil(() => dan.Ask(Sight) == "saloon: ann - - - at ann", 30), dan.Ask(Sight));
         dan.Do(Board, 1);
         Assert.True(town.RunUntil(() => dan.Ask(static () => Me.IsInVehicle)), dan.Ask(Sight));
@@ -299,7 +299,7 @@ public sealed class RidingAlongTests : IDisposable
         Assert.Equal("", dan.Ask(static () => InfoToast.Instance!.infoToastText.Content));
     }
 
-    /// <summary>As when a car that he has bought arrives while he already rides with a friend.</summary>
+    /// <summary>As when a car that a player has bought arrives while they already ride with a friend.</summary>
     [Fact]
     public void Nobody_sits_in_two_cars()
     {
@@ -323,7 +323,7 @@ public sealed class RidingAlongTests : IDisposable
     {
         AllInAnnsSaloon();
         town.Run(1.5);
-        Ann.Do(static () => Car!.vehicleRigidbody.AddImpulse(new(0, 0, 3 * Car.vehicleRigidbody.Mass))); // nobody takes his time to climb out
+        Ann.Do(static () => Car!.vehicleRigidbody.AddImpulse(new(0, 0, 3 * Car.vehicleRigidbody.Mass))); // the car moves, so Bob gets out at once
         town.Run(0.3);
         Bob.Do(static () => Me.ExitVehicle());
         Bob.Do(Board, 1);
@@ -356,7 +356,7 @@ public sealed class RidingAlongTests : IDisposable
 
     static bool HasDents() => Car!.carManager.carDentDeformer.HasAnyDent(0.0005f);
 
-    /// <summary>Only he sees the dents, and they are repaired while she drives.</summary>
+    /// <summary>Only Bob's game shows the dents, and they are repaired while Ann drives.</summary>
     [Fact]
     public void A_repair_also_mends_what_a_friend_has_dented()
     {
@@ -414,7 +414,7 @@ public sealed class RidingAlongTests : IDisposable
         Assert.InRange(Bob.Ask(static () => Me.Transform.Position.Y), -0.1f, 0.1f);
     }
 
-    /// <summary>He sees the car wait for news, while it really drives on.</summary>
+    /// <summary>The passenger's game shows the car waiting for news, while it really drives on.</summary>
     [Fact]
     public void A_passenger_whose_line_hangs_does_not_get_out_of_a_moving_car()
     {
@@ -521,7 +521,7 @@ public sealed class RidingAlongTests : IDisposable
         Assert.Equal((fuel, oil), Ann.Ask(Supplies));
     }
 
-    /// <summary>Less than what is saved while driving.</summary>
+    /// <summary>The change is less than what is saved while driving.</summary>
     [Fact]
     public void A_car_that_is_called_to_its_owner_comes_with_what_was_left_in_it()
     {
@@ -572,7 +572,7 @@ public sealed class RidingAlongTests : IDisposable
         Ann.Do(static () => Me.ExitVehicle());
         Assert.True(town.RunUntil(() => Bob.Ask(static () => Me.vehicleInOutController.IsWheelFree), 5));
         town.Run(0.5);
-        Assert.False(Bob.Ask(static () => Me.isDriver)); // he has pulled it all along, and meant nothing by it
+        Assert.False(Bob.Ask(static () => Me.isDriver)); // the trigger was already pulled before the wheel was free, so it does not count
         Bob.Do(Pull, 0f);
         town.Run(0.1);
         Bob.Do(Pull, 1f);
@@ -601,7 +601,7 @@ public sealed class RidingAlongTests : IDisposable
         EverybodySeesGhost(true, 1);
         Bob.Do(static () => Me.ExitVehicle());
         town.Run(1.5);
-        EverybodySeesGhost(true, 0); // they look at it, and it has not had its time
+        EverybodySeesGhost(true, 0); // its time as a ghost is not over yet
         EverybodySeesGhost(false, 4);
         EverybodySees("saloon: - - - - at ");
 
@@ -612,7 +612,7 @@ public sealed class RidingAlongTests : IDisposable
         town.Run(1.5);
         Bob.Do(Haunt);
         EverybodySeesGhost(true, 1);
-        town.Kill(Bob); // at the wheel of Ann's car, and nobody hears that Cid wants to get out
+        town.Kill(Bob); // at the wheel of Ann's car, so that nobody receives Cid's request to get out
         Cid.Do(static () => Me.ExitVehicle());
         town.Run(2);
         Assert.Equal("ann cid", Cid.Ask(WhoStands));

@@ -25,7 +25,7 @@ using Kestrava.Game.Workshop.Panels;
 
 namespace Kestrava.Game.Tests.Workshop;
 
-/// <summary>What a player does with his car in the menu's workshop.</summary>
+/// <summary>What players do with their cars in the menu's workshop.</summary>
 public sealed class WorkshopTests : WholeGame
 {
     static CarValuesManager Car => References.CurrentVehicle.CarValuesManager!;
@@ -164,7 +164,7 @@ public sealed class WorkshopTests : WholeGame
         Open("Wheels");
         Tap("Star");
         PressYes();
-        Assert.Equal(cash, CurrencyManager.Cash); // still meant for what was asked before
+        Assert.Equal(cash, CurrencyManager.Cash); // too soon after the tap to count for this part
         Steps(15);
         PressYes();
         PressYes();
@@ -189,7 +189,7 @@ public sealed class WorkshopTests : WholeGame
         Focus.Set(card);
         Tap("Sport wing");
         Steps(60);
-        PressPad(PadButton.Up); // shows where he is
+        PressPad(PadButton.Up); // shows the focus
         if (Focus.Current == card) PressPad(PadButton.Up);
         Assert.Equal("Buy", Focus.Current!.Get<ButtonLook>()!.Label);
         int cash = CurrencyManager.Cash;
@@ -213,7 +213,7 @@ public sealed class WorkshopTests : WholeGame
         Focus.Set(PersistentMenuBackButton.Instance!.primaryBackButton.button); // which stays while the tab closes
         Assert.Equal("Plate", PageAfter(PadButton.RightShoulder));
         Assert.Equal("Parts", PageAfter(PadButton.RightShoulder));
-        Assert.NotNull(Focus.Current!.Object.FindInParents<CustomizationListItemUI>()); // he can go on choosing
+        Assert.NotNull(Focus.Current!.Object.FindInParents<CustomizationListItemUI>()); // the focus is still in the list
         Assert.Equal("Plate", PageAfter(PadButton.LeftShoulder));
         PageAfter(PadButton.South);
         Assert.True(Editor.IsActiveAndEnabled);
@@ -290,14 +290,14 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal("Fox", References.VinylDatabase!.GetVinylByNetId(Assert.Single(Car.Vinyls)!.netId)!.store!.displayName);
         Until(IsPainted, "the picture on the car");
         var onCard = CarDress.Of(Car.CopyLiveVisual(), Car.carId);
-        Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual(), Car.carId)); // or its photo would be taken again and again
+        Assert.Equal(onCard, CarDress.Of(Car.CopyLiveVisual(), Car.carId)); // otherwise its photo would be taken again and again
         Car.Vinyls = [];
         Assert.NotEqual(onCard, CarDress.Of(Car.CopyLiveVisual(), Car.carId));
 
         static bool IsPainted() => References.CurrentVehicle.CarManager!.carPaintManager.OverlayTexture != null;
     }
 
-    /// <summary>On another computer of the player's, where the game is newer.</summary>
+    /// <summary>They come from another computer of the player, where the game is newer.</summary>
     [Fact]
     public void Parts_and_decals_that_this_game_does_not_know_outlast_every_change_of_the_car()
     {
@@ -615,7 +615,7 @@ public sealed class WorkshopTests : WholeGame
         {
             TapSaved();
             Steps(2);
-            Editor.ClearSelection(); // it is not in hand any more when the next one comes
+            Editor.ClearSelection(); // it is no longer selected when the next one comes
         }
         Assert.Single(Layers);
         var designs = Tool<Choice>();
@@ -754,7 +754,7 @@ public sealed class WorkshopTests : WholeGame
         Tool<Choice>().Chosen = 1;
         Steps(2);
         Assert.True(ConfirmationDialog.IsOpen);
-        Car.TakeNews(CarNews.Condition); // he only drove it there
+        Car.TakeNews(CarNews.Condition); // the car was only driven there
         Steps(2);
         Assert.True(ConfirmationDialog.IsOpen);
         Car.TakeNews(CarNews.Choice);
@@ -796,7 +796,7 @@ public sealed class WorkshopTests : WholeGame
         Editor.SelectVinylAtIndex(0);
         Steps(2);
         Answer("Buy");
-        Car.ApplyVisualData(Car.CopyLiveVisual(), notify: true); // as among others on the road, where every change is told
+        Car.ApplyVisualData(Car.CopyLiveVisual(), notify: true); // as on the road with others, where every change is reported
         for (int i = 0; i < LongEnough; i++)
         {
             Steps(1);
@@ -1051,7 +1051,7 @@ public sealed class WorkshopTests : WholeGame
         var slider = panel.Object.FindInChildren<Slider>()!;
         float was = slider.Value;
         slider.Value = slider.Minimum;
-        Assert.Equal(was, slider.Value); // nobody's car
+        Assert.Equal(was, slider.Value); // there is no car to change
         Menu.GoBack();
         Steps(2);
         Assert.Equal(saved, springs.GetEffectiveSuspensionSettings());
@@ -1095,7 +1095,7 @@ public sealed class WorkshopTests : WholeGame
         Paint(RimApplicationMode.Both, MaterialType.Chrome, pays: 35000);
         Paint(RimApplicationMode.Rear, MaterialType.Gloss);
         Assert.Equal(0, Spare(MaterialType.Chrome)); // the front ones wear it
-        Assert.Contains(PaintPanelController.GetStoreForMaterial(MaterialType.Chrome), InventoryPanelManager.FindFitted(Car.ownedCarKey)); // so he still has it
+        Assert.Contains(PaintPanelController.GetStoreForMaterial(MaterialType.Chrome), InventoryPanelManager.FindFitted(Car.ownedCarKey)); // so it is not lost
         Paint(RimApplicationMode.Front, MaterialType.Gloss);
         Assert.Equal(1, Spare(MaterialType.Chrome));
         Paint(RimApplicationMode.Rear, MaterialType.Chrome);
@@ -1148,7 +1148,7 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(blue, After(""));
         After("Camouflage");
         Answer("Buy");
-        Assert.Equal(olive, After("")); // paid with the pattern, and his own from then on
+        Assert.Equal(olive, After("")); // paid with the pattern, and owned from then on
 
         NetworkColor After(string pattern)
         {
@@ -1209,7 +1209,7 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(red, Editor.GetVinylDataAtIndex(0)!.color);
         Assert.False(Editor.IsVinylCommittedAt(0));
         Tap("Shark");
-        Assert.True(Editor.IsVinylCommittedAt(0)); // or it would be paid again
+        Assert.True(Editor.IsVinylCommittedAt(0)); // otherwise it would be paid again
         Tap("Fox");
         Editor.ClearSelection();
         Tap("Star");
@@ -1266,7 +1266,7 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Steps(2);
         var before = Car.NeonLightColor;
-        Tool<Tintwell>().color = new("#FF2010FF"); // in the middle of a pull
+        Tool<Tintwell>().color = new("#FF2010FF"); // while it is being dragged
         Assert.NotEqual(before, Car.NeonLightColor);
         Open("Brakes");
         Assert.Equal(before, Car.NeonLightColor);
@@ -1316,7 +1316,7 @@ public sealed class WorkshopTests : WholeGame
         Editor.SelectVinylAtIndex(0);
         Steps(2);
         TakeOff();
-        Assert.Equal((0, 0, false), (Car.Vinyls.Length, Editor.GetVinylCount(), Editor.CanUndo)); // it would be seen, and gone after a restart
+        Assert.Equal((0, 0, false), (Car.Vinyls.Length, Editor.GetVinylCount(), Editor.CanUndo)); // undoing it would be visible, but gone after a restart
 
         static void TakeOff()
         {
@@ -1342,7 +1342,7 @@ public sealed class WorkshopTests : WholeGame
         Steps(180);
         Tap("Circle");
         var place = Editor.GetVinylDataAtIndex(0)!.position;
-        Assert.True(Editor.TryFindPoint(new(place.X, place.Y), out _)); // or he would pay for what nobody sees
+        Assert.True(Editor.TryFindPoint(new(place.X, place.Y), out _)); // otherwise the player would pay for a decal that nobody sees
     }
 
     [Fact]
@@ -1355,7 +1355,7 @@ public sealed class WorkshopTests : WholeGame
         var decal = Editor.GetVinylDataAtIndex(0)!;
         float reach = decal.scale.Y / 2 + 0.08f; // with some skin around it
         Vector2 low = new(decal.position.X, decal.position.Y - reach), high = new(decal.position.X, decal.position.Y + reach);
-        Assert.Equal(Editor.SideOf(high), Editor.SideOf(low)); // or it would hang over the sill
+        Assert.Equal(Editor.SideOf(high), Editor.SideOf(low)); // otherwise it would hang over the sill
         Answer("Buy");
         Tap("Star");
         Steps(2);
@@ -1388,7 +1388,7 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal((cash - 5200, 3), (CurrencyManager.Cash, CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(next))!.visual!.frontWheel.rimId));
     }
 
-    /// <summary>It reaches this device in the middle of his work.</summary>
+    /// <summary>The other device's choice arrives while the player is working on the car.</summary>
     [Fact]
     public void Work_goes_on_from_what_the_player_chose_on_his_other_device()
     {

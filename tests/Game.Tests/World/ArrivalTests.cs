@@ -21,7 +21,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.World;
 
-/// <summary>Friends travel to one place, over a bad line.</summary>
+/// <summary>Friends travel to one place, over a bad connection.</summary>
 public sealed class ArrivalTests : IDisposable
 {
     static readonly Vector3 square = new(100, 0, 100);
@@ -35,7 +35,7 @@ public sealed class ArrivalTests : IDisposable
     static float FromSquare() => ((Mine.Transform.Position - square) with { Y = 0 }).Length();
     static void Travel() => TeleportManager.RequestCurrentPlayerToWorldPose(square, Quaternion.Identity);
 
-    /// <summary>Her screen has room for one question, and something else may stand there by then.</summary>
+    /// <summary>Ann's screen has room for one question, and another message may cover it by then.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -64,7 +64,7 @@ public sealed class ArrivalTests : IDisposable
         static bool IsAsked() => NotificationPanel.Instance!.Current is { ShowDeclineButton: true };
     }
 
-    /// <summary>The room knows him by another number then, and he is the same.</summary>
+    /// <summary>Players who rejoin get a new number in the room, but must still be recognised.</summary>
     [Fact]
     public void Who_has_had_his_answer_often_enough_does_not_ask_again_by_coming_back()
     {
@@ -99,7 +99,7 @@ public sealed class ArrivalTests : IDisposable
             NotificationPanel.Instance!.TriggerDecline();
             ChatService.Instance!.Unmute("bob");
         });
-        room.Run(8); // his first question is over
+        room.Run(8); // Bob's first question has expired
         Assert.True(IsAsked(room, ann, bob));
     }
 
@@ -192,7 +192,7 @@ public sealed class ArrivalTests : IDisposable
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
     }
 
-    /// <summary>Before its door everybody is a ghost, however long he stands there.</summary>
+    /// <summary>In front of its door every car is a ghost, however long it stands there.</summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 0)]
@@ -224,7 +224,7 @@ public sealed class ArrivalTests : IDisposable
 
     static void Build(Vector3 middle, Vector3 size) => new SceneObject("house").Add<BoxCollider>(box => (box.Centre, box.Size) = (middle, size));
 
-    /// <summary>The usual spot lies in the house beside which his friend has parked, or below the roof over the pumps.</summary>
+    /// <summary>The usual spot lies in the house beside which the friend has parked, or below the roof over the pumps.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -250,7 +250,7 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.3f);
     }
 
-    /// <summary>She looks at a wall, or at a parked car, while she picks it on her phone.</summary>
+    /// <summary>Ann looks at a wall, or at a parked car, while she picks the car on her phone.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -271,7 +271,7 @@ public sealed class ArrivalTests : IDisposable
         Assert.InRange(place.Y, -0.2f, 0.2f);
     }
 
-    /// <summary>A car that fell from a bridge is back on it; a swimmer cannot climb up there, but up a cliff he can.</summary>
+    /// <summary>A car that fell from a bridge is put back on it; a swimmer cannot climb up there, but can climb a cliff.</summary>
     [Theory]
     [InlineData(true, 50, -4)]
     [InlineData(false, 50, -4)]
@@ -300,7 +300,7 @@ public sealed class ArrivalTests : IDisposable
         static Vector3 Place() => CharacterManager.LocalInstance!.Transform.Position;
     }
 
-    /// <summary>The ground of the square is still underway.</summary>
+    /// <summary>The ground of the square is still loading.</summary>
     static void LoadSlowly()
     {
         var world = new SceneObject("world").Add<WorldChunkStreamingManager>(world => world.SetManifest(new()));
@@ -318,7 +318,7 @@ public sealed class ArrivalTests : IDisposable
         ann.Do(Walkers.BringCar);
         Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null)));
         town.Run(4);
-        ann.Do(static () => Mine.ChangeLockState()); // so it stays hers, also without her
+        ann.Do(static () => Mine.ChangeLockState()); // locked, so that it stays hers without her, too
         if (!getsOut) ann.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
         town.Run(2);
         ann.Do(LoadSlowly);

@@ -10,7 +10,7 @@ public sealed class DaytimeTests
 
     static float Hour() => NetworkTimeController.Instance!.CurrentTimeOfDay;
 
-    /// <summary>Who came first leaves, and somebody's machine is busy for a while.</summary>
+    /// <summary>The first player leaves, and another one's game is frozen for a while.</summary>
     [Fact]
     public void It_is_the_same_hour_for_everybody()
     {

@@ -19,7 +19,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.World;
 
-/// <summary>The whole island, made anew once for these tests.</summary>
+/// <summary>The whole island, generated once for these tests.</summary>
 public sealed class MadeIsland
 {
     public readonly GeneratedWorld World = GeneratedWorld.Make();
@@ -135,7 +135,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         }
     }
 
-    /// <summary>Nobody is sent kilometres about for what he has just driven past.</summary>
+    /// <summary>Players must not be sent on a detour of kilometres to a place that they have just passed.</summary>
     [Fact]
     public void Whoever_has_to_go_back_is_led_back_soon()
     {
@@ -190,7 +190,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         Assert.True(wrong.Count <= tried / 50, $"{wrong.Count} of {tried}: {string.Join(", ", wrong.Take(9))}"); // a few lie at corners and under bridges
     }
 
-    /// <summary>Whoever picks a mountain wants to look down from it.</summary>
+    /// <summary>Players who choose a mountain as their goal want to look down from it.</summary>
     [Fact]
     public void No_name_on_the_map_leads_into_a_tunnel()
     {
@@ -205,7 +205,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         }
     }
 
-    /// <summary>The way to turn round there leads across it, from wall to wall.</summary>
+    /// <summary>The path of a U-turn there leads across the road, from wall to wall, and must not decide the direction.</summary>
     [Fact]
     public void Whoever_is_put_back_onto_a_road_stands_along_it()
     {
@@ -254,14 +254,14 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
             .Select(static trap => $"{trap.Name} at {trap.ui!.Canvas.Transform.Position}"));
     }
 
-    /// <summary>Or on the way from one lane to another across a junction.</summary>
+    /// <summary>Whether a place lies in a lane, or on the path from one lane to another across a junction.</summary>
     bool IsInLane(Vector3 place) => NavQuery.TrySnapNearby(world.Network, place, default, maximumDistance: 8, maximumHeightDifference: 1,
         maximumHeadingDifferenceDegrees: 180, out var lane, excludedFlags: NavEdgeFlags.UTurn) && lane is { laterallyInsideCorridor: true, wasClamped: false };
 
     [Fact]
     public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));
 
-    /// <summary>Along its wall and whatever guard follows: the end of one that stood further in would stop it dead.</summary>
+    /// <summary>The car slides along the wall and the guard that follows. The end of a guard that stood further in would stop it dead.</summary>
     [Fact]
     public void A_car_slides_out_of_every_tunnel()
     {
@@ -324,7 +324,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         }
     }
 
-    /// <summary>The most speed that the car loses in one step.</summary>
+    /// <summary>The largest loss of speed in one step.</summary>
     static float WorstBlow(TestDrive drive, float seconds, Func<Pedals>? driver = null)
     {
         float before = drive.Body.Velocity.Length(), worst = 0;
@@ -338,14 +338,14 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     void Check(Action<DriveCheck> drive)
     {
-        Assert.Equal(world.Fingerprint, BakedGround.Manifest.bakeId); // or the content is older than the code
+        Assert.Equal(world.Fingerprint, BakedGround.Manifest.bakeId); // otherwise the content is older than the code
         var check = new DriveCheck();
         foreach (var (corner, solid) in BakedGround.Near([default], float.PositiveInfinity)) check.Add(corner, solid);
         drive(check);
         Assert.Empty(check.Faults);
     }
 
-    /// <summary>Two players would otherwise drive on different islands.</summary>
+    /// <summary>Otherwise players would drive on different islands.</summary>
     [Fact]
     public void One_core_makes_the_same_island_as_many()
     {

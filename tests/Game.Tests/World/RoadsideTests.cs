@@ -167,7 +167,7 @@ public sealed class RoadsideTests : SaveFolder
 
     // ---- in a room of three
 
-    /// <summary>It comes with the scene, and passes to whoever stays.</summary>
+    /// <summary>An object that comes with the scene, and whose authority passes to a player who stays.</summary>
     static void Add<T>(Action<T>? prepare = null) where T : NetworkedComponent, new()
     {
         var made = new SceneObject(typeof(T).Name);
@@ -184,7 +184,7 @@ public sealed class RoadsideTests : SaveFolder
         town.Run(0.5);
         ann.Do(static () => Report(200, "ann"));
         bob.Do(static () => Report(210, "bob"));
-        cat.Do(static () => Report(999, "bob")); // nobody speaks for somebody else
+        cat.Do(static () => Report(999, "bob")); // players can only report their own results
         cat.Do(static () => Report(205, "cat"));
         town.Run(0.5);
         Assert.Equal("bob 210, cat 205", ann.Ask(static () => Best()));
@@ -200,16 +200,16 @@ public sealed class RoadsideTests : SaveFolder
         bob = town.Enter("bob");
         bob.Do(static () => Add<RoomLeaderboard>());
         town.Run(0.5);
-        bob.Do(static () => Report(100, "bob")); // third, so the sign does not say it
+        bob.Do(static () => Report(100, "bob")); // third, so the sign does not show it
         town.Run(0.5);
-        town.Vanish(ann); // who kept them all
+        town.Vanish(ann); // the peer with authority over them all
         town.Run(0.5);
         Assert.Equal("cat 205, bob 100", bob.Ask(static () => Best()));
         var dan = town.Enter("dan");
         town.Run(0.5);
         foreach (var last in (PeerWorld[])[cat, bob]) town.Vanish(last);
         town.Run(0.5);
-        dan.Do(static () => Add<RoomLeaderboard>()); // his island has loaded only now
+        dan.Do(static () => Add<RoomLeaderboard>()); // the island has loaded only now
         town.Run(0.5);
         Assert.Equal("nobody", dan.Ask(static () => Best()));
     }
@@ -242,7 +242,7 @@ public sealed class RoadsideTests : SaveFolder
         Assert.Equal("bob 210, ann 200", eve.Ask(static () => Best()));
     }
 
-    /// <summary>Whoever keeps the bests can write what he likes.</summary>
+    /// <summary>The peer with authority over the list can write anything into it.</summary>
     [Fact]
     public void Invented_bests_go_with_whoever_kept_them()
     {
@@ -277,8 +277,8 @@ public sealed class RoadsideTests : SaveFolder
                 (flash.minPlayersToStart, flash.cooldownSeconds, flash.roundDurationSeconds) = (2, 0.2f, 4)));
         town.Run(1);
         Assert.Equal("Active 1", bob.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
-        ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(50, "ann", "Ann")); // who leaves wins nothing
-        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Cat")); // which is not his name
+        ann.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(50, "ann", "Ann")); // players who leave win nothing
+        bob.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(30, "bob", "Cat")); // not Bob's name
         cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(40, "cat", "Cat"));
         town.Run(0.5);
         PeerTown.Lose(bob);
@@ -290,13 +290,13 @@ public sealed class RoadsideTests : SaveFolder
         var dan = town.Enter("dan", static () => RoomFlash.SnapshotChanged += static () => seen = $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}");
         dan.Do(static () => Add<RoomFlash>());
         town.Run(0.5);
-        Assert.Equal("Active 1", dan.Ask(static () => seen)); // though nothing has changed since he came
-        cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(60, "cat", "Cat")); // which nobody hears
+        Assert.Equal("Active 1", dan.Ask(static () => seen)); // although nothing has changed since Dan came
+        cat.Do(static () => RoomFlash.Instance!.TrySubmitLocalScore(60, "cat", "Cat")); // while no peer has authority; it must not be lost
         foreach (var player in (PeerWorld[])[bob, cat, dan]) player.Do(static () => RoomFlash.Instance!.cooldownSeconds = 4);
         Assert.True(town.RunUntil(() => cat.Ask(static () => RoomFlash.Instance!.State == RoomFlash.FlashState.Completed), PeerTown.SeatStaysWarm + 3));
         Assert.Equal("Cat 60, Bob 30", cat.Ask(static () => $"{ScoreOf(0)}, {ScoreOf(1)}"));
         town.Run(2);
-        town.Vanish(bob); // the next round waits for nobody
+        town.Vanish(bob); // the next round must not wait for Bob
         town.Run(3);
         Assert.Equal("Active 2", cat.Ask(static () => $"{RoomFlash.Instance!.State} {RoomFlash.Instance.RoundId}"));
 
@@ -308,7 +308,7 @@ public sealed class RoadsideTests : SaveFolder
     {
         using var town = new PeerTown();
         var (eve, bob, cat) = (town.Enter("eve"), town.Enter("bob"), town.Enter("cat"));
-        eve.Do(static () => AddChallenge(1e30f)); // in a changed game
+        eve.Do(static () => AddChallenge(1e30f)); // in a modified game
         foreach (var player in (PeerWorld[])[bob, cat]) player.Do(static () => AddChallenge(3));
         town.Run(1);
         Assert.Equal(1e30f, bob.Ask(static () => RoomFlash.Instance!.EndTime));

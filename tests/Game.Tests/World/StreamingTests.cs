@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Tests.World;
 
-/// <summary>A small flat world of four by four squares, and somebody who walks in it.</summary>
+/// <summary>A small flat world of four by four squares, and a player who walks in it.</summary>
 public sealed class StreamingTests : IDisposable, IWorldWalker
 {
     const float Size = 256;
@@ -132,7 +132,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     public void However_many_chunks_cannot_be_read_the_others_come()
     {
         Damage("island/chunks/3-4");
-        world = new(3.9f * Size, 1, 3.9f * Size); // now the damaged ones are those that he needs most
+        world = new(3.9f * Size, 1, 3.9f * Size); // now the damaged chunks are the nearest
         Run(3);
         Assert.True(HasGround(3.5f, 3.5f) && HasGround(2.5f, 2.5f) && HasGround(3.5f, 2.5f));
     }
@@ -154,7 +154,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
 
         var unreadable = coordinator.WarmupAtPositionAsync(new(4.5f * Size, 0, 3.5f * Size), 60);
         Run(1);
-        Assert.True(unreadable.IsCompleted); // nobody waits for what cannot come
+        Assert.True(unreadable.IsCompleted); // there is no waiting for something that cannot come
         Assert.False(await unreadable);
     }
 
@@ -162,7 +162,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     public void Who_arrives_beside_a_border_has_the_ground_beyond_it_too()
     {
         float border = 3 * Size;
-        streaming.maxConcurrentLoads = 1; // his own chunk comes first
+        streaming.maxConcurrentLoads = 1; // the walker's own chunk comes first
         var arrival = streaming.Get<WorldStartupCoordinator>()!.WarmupAtPositionAsync(new(border - 1, 0, 5.5f * Size), -1);
         while (!arrival.IsCompleted) Run(1f / 30);
         Assert.True(streaming.IsChunkLoadedWorld(new(border + 1, 0, 5.5f * Size)));

@@ -3,16 +3,16 @@ using System.Globalization;
 
 namespace Kestrava.Play.Tests.Online;
 
-/// <summary>Whether this machine had a core for everybody lately, as the system tells it. Where it does not tell, the answer is yes.</summary>
+/// <summary>Whether all programs on this machine had a core when they needed one lately, as the system reports it. True where it reports nothing.</summary>
 sealed class Cores
 {
     const string Pressure = "/proc/pressure/cpu";
-    const double Lately = 1, LongestWait = 0.2; // seconds; seconds of them in which somebody waited for a core
+    const double Lately = 1, LongestWait = 0.2; // seconds; seconds of these in which a program had to wait for a core
 
     readonly Queue<(TimeSpan When, double Waited)> past = [];
     readonly Stopwatch clock = Stopwatch.StartNew();
 
-    /// <summary>To be asked in each frame.</summary>
+    /// <summary>Must be called in each frame.</summary>
     public bool WereFree()
     {
         past.Enqueue((clock.Elapsed, Waited()));
@@ -20,7 +20,7 @@ sealed class Cores
         return past.Last().Waited - past.Peek().Waited < LongestWait;
     }
 
-    /// <summary>Seconds since the machine was started.</summary>
+    /// <summary>Seconds since the start of the machine in which a program had to wait for a core.</summary>
     static double Waited()
     {
         try

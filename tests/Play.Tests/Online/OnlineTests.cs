@@ -18,7 +18,7 @@ using Kestrava.Tests;
 
 namespace Kestrava.Play.Tests.Online;
 
-/// <summary>Two machines with a server each, two games in processes of their own, and a poor road between them all.</summary>
+/// <summary>Two servers, two games in processes of their own, and a poor connection between them all.</summary>
 [Collection(BlindGame.Alone)]
 public sealed class OnlineTests : IDisposable
 {
@@ -36,7 +36,7 @@ public sealed class OnlineTests : IDisposable
     public void Dispose()
     {
         Log.Written -= Hear;
-        GameLoop.Begin(); // lets go of the files
+        GameLoop.Begin(); // releases the files
         other?.Dispose();
         while (servers.Count > 0) KillServer();
         Folders.Remove(folder);
@@ -58,7 +58,7 @@ public sealed class OnlineTests : IDisposable
         return road.Address;
     }
 
-    /// <summary>The machine that both play on, with everything that ran there.</summary>
+    /// <summary>Kills the server that both play on, with everything that ran there.</summary>
     void KillServer()
     {
         var (server, road) = servers[0];
@@ -96,7 +96,7 @@ public sealed class OnlineTests : IDisposable
         }
     }
 
-    /// <summary>The seconds are those of the game: a machine that is busy elsewhere gives it fewer.</summary>
+    /// <summary>Seconds are those of the game, because a busy machine gives it fewer.</summary>
     void Until(Func<bool> isSo, string what, double seconds = 90)
     {
         for (double patience = seconds; !isSo(); patience -= BlindGame.Frame)
@@ -108,7 +108,7 @@ public sealed class OnlineTests : IDisposable
 
     static Vector3 Place(VehicleManager car) => WorldOriginManager.WorldFromLocal(car.Transform.Position);
 
-    /// <summary>The other's car drives so far, evenly. On a busy machine that takes longer.</summary>
+    /// <summary>Waits until the other player's car has driven so far, and checks that it moves evenly. On a busy machine that takes longer.</summary>
     void Watch(VehicleManager car, float metres)
     {
         const double patience = 60; // s
@@ -179,7 +179,7 @@ public sealed class OnlineTests : IDisposable
     [Fact]
     public void Two_race_for_a_pot_and_the_faster_one_has_it()
     {
-        const string race = "Full Throttle East"; // straight on: nobody needs to steer
+        const string race = "Full Throttle East"; // straight on, without steering
         string address = StartServer();
         other = new(Path.Combine(folder, "other"), address);
         BlindGame.Start(Path.Combine(folder, "own"), address);
@@ -204,7 +204,7 @@ public sealed class OnlineTests : IDisposable
         Until(() =>
         {
             if (races.Session == null) return true;
-            // the other is the faster one, however little time his machine has for him
+            // the other player must be the faster one, however little time the machine has for that game
             bool isBeaten = races.Session.HasFinished(opponent) || theirs == null || Vector3.Distance(Place(theirs), Place(mine)) > Lead;
             InputManager.GasInput = isBeaten ? 1 : 0;
             InputManager.BrakeInput = !isBeaten && mine.vehicleRigidbody.Velocity.Length() > 1 ? 1 : 0;

@@ -9,14 +9,14 @@ using Kestrava.Game.Vehicles;
 namespace Kestrava.Play.Tests.Online;
 
 /// <summary>
-/// Somebody else with a game of his own. This program without its tests is his: he presses Play, does what he is told, and tells what he reads.
+/// Another player with a game of their own, which is this program without its tests. It presses Play, does what it is told, and reports what it reads.
 /// </summary>
 sealed class OtherPlayer : IDisposable
 {
     public const int LinesOfStory = 100;
-    public const int Earned = 5000; // on the way to the race: what a player begins with goes into no pot
+    public const int Earned = 5000; // on the way to the race, because starting money cannot be staked
     const string Starved = "no time";
-    const double LongPause = 0.08, StarvingIsSeen = 1; // seconds between two frames; seconds on the way to the other
+    const double LongPause = 0.08, StarvingIsSeen = 1; // seconds between two frames; seconds until such a pause is visible here
 
     readonly Process process;
     readonly List<(DateTime When, string Text)> told = [];
@@ -41,16 +41,16 @@ sealed class OtherPlayer : IDisposable
 
     public void Hold(bool gas) => process.StandardInput.WriteLine(gas ? "gas" : "brake");
 
-    /// <summary>He joins as soon as there is a lobby, and tells with how much money he comes home.</summary>
+    /// <summary>The other player joins as soon as there is a lobby, and reports the money after the race.</summary>
     public void Race(string name) => process.StandardInput.WriteLine(name);
 
-    /// <summary>When he first said so, or null.</summary>
+    /// <summary>When the other player first reported this text, or null.</summary>
     public DateTime? Said(string text)
     {
         lock (told) return told.Find(line => line.Text == text) is { Text: not null } line ? line.When : null;
     }
 
-    /// <summary>His machine gave him no time lately, so his car stood still or leapt.</summary>
+    /// <summary>Whether the other game got too little time from the machine lately, so that its car stood still or leapt.</summary>
     public bool WasStarved
     {
         get { lock (told) return told.Exists(static line => line.Text == Starved && (DateTime.UtcNow - line.When).TotalSeconds < StarvingIsSeen); }
@@ -63,7 +63,7 @@ sealed class OtherPlayer : IDisposable
         process.Dispose();
     }
 
-    // ---- in his process
+    // ---- in the other player's process
 
     static void Main(string[] words)
     {
@@ -75,7 +75,7 @@ sealed class OtherPlayer : IDisposable
             while (Console.ReadLine() is { } wish)
                 if (wish is "gas" or "brake") holdsGas = wish == "gas";
                 else race = wish;
-            Environment.Exit(0); // whoever started him is gone
+            Environment.Exit(0); // the tests have ended
         }) { IsBackground = true }.Start();
 
         BlindGame.Start(words[0], words[1]);

@@ -4,7 +4,7 @@ using System.Net.Sockets;
 
 namespace Kestrava.Play.Tests.Online;
 
-/// <summary>The way between players and a server. Datagrams come late and irregularly, and some never; calls get through.</summary>
+/// <summary>The connection between players and a server. Datagrams come late and irregularly, and some never; calls get through.</summary>
 sealed class Road : IDisposable
 {
     const int ShortestJourney = 60, LongestJourney = 100; // ms each way
@@ -26,7 +26,7 @@ sealed class Road : IDisposable
 
     public string Address => $"{calls.LocalEndpoint}";
 
-    /// <summary>The cable is out: nothing gets through, and nobody says so.</summary>
+    /// <summary>Like an unplugged cable: nothing gets through, and neither side is told.</summary>
     public bool IsCut { get; set; }
 
     public void Dispose()

@@ -6,12 +6,12 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>What cars touch on the island, as the game reads it.</summary>
+/// <summary>The collision meshes of the island, read as the game reads them.</summary>
 public static class BakedGround
 {
     public static ChunkStreamingManifest Manifest => PackedFile.Read(Path.Combine(Storage.BakedFolder, "island", "manifest"), ChunkStreamingManifest.Read);
 
-    /// <summary>Puts it into the scene, whose zero lies at <paramref name="origin"/>.</summary>
+    /// <summary>Puts the meshes near some places into the scene, whose zero lies at <paramref name="origin"/>.</summary>
     public static void Lay(Vector3 origin, Vector3[] places, float reach)
     {
         foreach (var (corner, solid) in Near(places, reach))
@@ -22,7 +22,7 @@ public static class BakedGround
         }
     }
 
-    /// <summary>The squares no further than some metres from any of the places, with their south-west corners.</summary>
+    /// <summary>The chunks no further than some metres from any of the places, with their south-west corners.</summary>
     public static IEnumerable<(Vector3 Corner, CollisionMesh Solid)> Near(Vector3[] places, float reach)
     {
         var manifest = Manifest;

@@ -2,12 +2,12 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>What becomes of a driver's wishes on a keyboard: a key is down or up, for a moment at least, and the wheels follow as in the game.</summary>
+/// <summary>Turns a driver's wishes into key presses: a key is down or up, for a moment at least, and the wheels follow as in the game.</summary>
 sealed class Keys
 {
     const int ShortestTap = 4; // steps
-    const float Flip = 4, Sensitivity = 1.5f; // per second, from side to side; as the game's settings begin
-    const float Worth = 0.2f; // of the way from where the wheels are to where they should be
+    const float Flip = 4, Sensitivity = 1.5f; // per second, from side to side; the defaults of the game's settings
+    const float Worth = 0.2f; // distance of the wheels from where they should be that is worth a key press
 
     float wheels;
     int side, sinceTurn, sinceGas;

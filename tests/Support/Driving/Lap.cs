@@ -5,18 +5,19 @@ using Kestrava.Game.World;
 namespace Kestrava.Tests.Driving;
 
 /// <summary>
-/// Drives a course of the island from its grid to its end: a driver with a keyboard, who looks ahead, knows how fast each bend can be taken, and is no hero.
+/// Drives a course of the island from its grid to its end, like an average driver with a keyboard who looks ahead
+/// and knows how fast each bend can be taken.
 /// </summary>
 public sealed class Lap
 {
     const float Braking = 6.5f; // m/s²
     const float SlidingBend = 70, WideBend = 40, SlowestSlide = 8; // m of radius; m/s
     const float Early = 0.7f; // s before a bend
-    const float Pull = 0.07f, LongPull = 0.2f, NextPull = 1.2f; // s at the handbrake, there in a wide bend, and from one time to the next
+    const float Pull = 0.07f, LongPull = 0.2f, NextPull = 1.2f; // s: pull at the handbrake, longer one in a wide bend, and time between two pulls
     const float TailIsOut = 11; // degrees
-    const int Late = 12; // steps until he answers what he sees
-    const int Grid = 100; // points of the line among which the start lies; a course may come by again
-    const float Surroundings = 60; // m beside the line whose ground is there
+    const int Late = 12; // steps of reaction time
+    const int Grid = 100; // points of the line in which the start is searched; a course may pass it again later
+    const float Surroundings = 60; // m beside the line within which there is ground
 
     readonly Vector3[] line; // where the car drives, and how fast it may be there
     readonly float[] speeds;
@@ -26,7 +27,7 @@ public sealed class Lap
     readonly Keys keys = new();
     int at, bends;
     bool isInBend;
-    float standing, pulled = -NextPull; // s at rest, and when he pulled the handbrake
+    float standing, pulled = -NextPull; // s at rest, and time of the last pull at the handbrake
 
     public readonly TestDrive Drive;
     public float Seconds { get; private set; }
@@ -34,10 +35,10 @@ public sealed class Lap
     public int Resets { get; private set; }
     public bool IsFinished { get; private set; }
 
-    /// <param name="courage">m/s² that he dares in bends</param>
-    /// <param name="slides">degrees between nose and travel that he wants in bends; 0 for one who drives on in drift mode, none for one without it</param>
-    /// <param name="dares">the share of bends in which he does</param>
-    /// <param name="watch">sees every physics step</param>
+    /// <param name="courage">m/s² of sideways acceleration that the driver risks in bends</param>
+    /// <param name="slides">degrees of slip that the driver wants in bends; 0 drives normally in drift mode, null without it</param>
+    /// <param name="dares">the share of bends in which the driver slides</param>
+    /// <param name="watch">called after every physics step</param>
     public Lap(string carId, PlacedTour course, float courage = 9.5f, float? slides = null, float dares = 1, Action<Lap>? watch = null)
     {
         (this.courage, this.slides, this.dares, this.watch) = (courage, slides ?? 0, dares, watch);
@@ -66,7 +67,7 @@ public sealed class Lap
         Seconds = Drive.Time - begin;
     }
 
-    /// <summary>As by the key for it, a little further on.</summary>
+    /// <summary>Puts a stuck car back on the road like the key for it, but a little further on.</summary>
     void PutBackWhenLost()
     {
         standing = Drive.Last.Speed < 1 ? standing + TestDrive.Step : 0;
@@ -93,7 +94,7 @@ public sealed class Lap
 
     Pedals Think() => keys.Press(Wish(Foresee()));
 
-    /// <summary>He saw it a moment ago, and knows where such a movement leads.</summary>
+    /// <summary>The driver sees what was a moment ago, and extrapolates it to now.</summary>
     Sample Foresee()
     {
         Sample seen = Drive.Log[Math.Max(Drive.Log.Count - Late, 0)], before = Drive.Log[Math.Max(Drive.Log.Count - Late * 3 / 2, 0)];
@@ -159,7 +160,7 @@ public sealed class Lap
 
     float Radius(int index) => 1 / MathF.Max(MathF.Abs(Curve(index)), 0.0001f);
 
-    /// <summary>One by the radius of the circle through the points some metres before and behind; negative to the left.</summary>
+    /// <summary>1 / radius of the circle through the points some metres before and behind; negative to the left.</summary>
     float Curve(int index)
     {
         Vector3 a = Point(Math.Max(index - 2 + (isRound ? line.Length - 1 : 0), 0)), b = Point(index), c = Point(index + 2);

@@ -5,7 +5,7 @@ using Kestrava.Game.Driving.Drivetrain;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>What test drivers do to every car. Speeds are km/h here, as on the dial.</summary>
+/// <summary>The manoeuvres that every car is tested with. Speeds are km/h here, as on the dial.</summary>
 public static class Manoeuvres
 {
     const float Kph = 3.6f; // of one m/s
@@ -92,7 +92,7 @@ public static class Manoeuvres
         return new(Array.FindIndex(yaw, rate => rate > 0.9f * steady) * TestDrive.Step, yaw.Max() / steady - 1);
     }
 
-    /// <summary>Degrees by which a tap on a key turns the car's way.</summary>
+    /// <summary>Degrees by which a tap on a steering key turns the car.</summary>
     public static float Tap(TestDrive drive, float kph)
     {
         Reach(drive, kph);
@@ -214,7 +214,7 @@ public static class Manoeuvres
         return new(drive.Last.Speed * Kph, peak, drive.Log.Skip(straight + 60).Max(sample => MathF.Abs(sample.YawRate)) / peak);
     }
 
-    // ---- what the garage promises
+    // ---- what the garage shows
 
     public static CarCalculationUtility.CarCalculatedStats Promise(TestDrive drive) =>
         CarCalculationUtility.CalculateAllStats(drive.Car.carValuesManager.carScriptableData!.ToCarValuesData(), returnTorqueCurve: false);

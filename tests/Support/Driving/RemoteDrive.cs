@@ -12,13 +12,13 @@ using Kestrava.Realtime;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>Ann weaves along a plain at full throttle and brakes now and then; Bob sees her car over a road of some quality.</summary>
+/// <summary>Ann weaves along a plain at full throttle and brakes now and then; Bob sees her car over a connection of some quality.</summary>
 public sealed class RemoteDrive : IDisposable
 {
     const int Ticks = 60; // in a second
 
     /// <summary>What Bob sees in one frame.</summary>
-    /// <param name="Off">m beside the way that she really drove</param>
+    /// <param name="Off">m beside the path that she really drove</param>
     /// <param name="Behind">s since she was there</param>
     /// <param name="Away">m from where she is at this moment</param>
     /// <param name="Uneven">m/s by which the car seems faster or slower than she was there</param>
@@ -78,13 +78,13 @@ public sealed class RemoteDrive : IDisposable
         }
     }
 
-    /// <summary>Ann's computer stands still for a moment.</summary>
+    /// <summary>Ann's game freezes for a moment.</summary>
     public void Hang(float seconds) => town.Run(seconds, without: ann);
 
-    /// <summary>m/s, with which her car would hit Bob's.</summary>
+    /// <summary>The speed in m/s with which her car would hit Bob's.</summary>
     public float Push => bob.Ask(static () => Plain.Car!.carRigidbody.Velocity.Length());
 
-    /// <summary>Every frame after the first seconds.</summary>
+    /// <summary>What Bob saw in every frame after the first seconds.</summary>
     public List<Sight> Compare(float after = 2)
     {
         var sights = new List<Sight>();

@@ -19,7 +19,7 @@ public record struct Pedals(float Gas = 0, float Brake = 0, float Steer = 0, boo
 public record struct Sample(
     float Time, Vector3 Position, float Heading, float Speed, float Slip, float YawRate, float Roll, float Pitch, float Rpm, int Gear, int WheelsDown);
 
-/// <summary>A car on an endless plain, or on ground of one's own, with a driver made of a few lines.</summary>
+/// <summary>A car on an endless plain, or on ground of the caller's own, with a driver that follows a few lines of code.</summary>
 public sealed class TestDrive
 {
     public const float Step = 1f / 60;
@@ -34,10 +34,10 @@ public sealed class TestDrive
     static readonly CarRegistry models = new GameContent().Cars;
 
     readonly bool isPlain;
-    Vector3 driven; // what the treadmill took off
+    Vector3 driven; // distance by which the treadmill has set the car back
     float steer;
 
-    /// <summary>With a slope the car faces uphill. Ground of one's own may have another place to start from.</summary>
+    /// <summary>With a slope the car faces uphill. Other ground may need another place to start from.</summary>
     public TestDrive(string carId, float slope = 0, Action? layGround = null, Vector3 start = default, float yaw = 0)
     {
         isPlain = layGround is null && slope == 0;

@@ -12,10 +12,10 @@ using Kestrava.Game.Vehicles.OwnedCars;
 
 namespace Kestrava.Tests.Driving;
 
-/// <summary>Players on foot on a wide plain, each with an account and with room for cars of his own.</summary>
+/// <summary>Players on foot on a wide plain, each with an account, so that they can own cars.</summary>
 public static class Walkers
 {
-    /// <summary>In each game, before it joins.</summary>
+    /// <summary>To be called in each game before it joins.</summary>
     public static void Prepare(bool areCarsSeen = true)
     {
         new SceneObject("account").Add<APIManager>();
@@ -28,7 +28,7 @@ public static class Walkers
         new SceneObject("cars").Add<OwnedCarSwitchCoordinator>();
     }
 
-    /// <summary>He joins, and stands there.</summary>
+    /// <summary>Lets a player join, and stand there.</summary>
     public static PeerWorld EnterOnFoot(this PeerTown town, string name, float x, Action prepare)
     {
         var peer = town.Enter(name, prepare);
@@ -41,7 +41,7 @@ public static class Walkers
         return peer;
     }
 
-    /// <summary>He buys a car and sits at its wheel, beside where he stood.</summary>
+    /// <summary>Buys a car and puts the player at its wheel, beside where they stood.</summary>
     public static void BringCar()
     {
         CarRegistryHolder.Registry!.TryGetCarById("coupe", out var model);

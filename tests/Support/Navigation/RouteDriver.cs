@@ -9,8 +9,8 @@ using Kestrava.Game.Navigation.RoadLines;
 namespace Kestrava.Tests.Navigation;
 
 /// <summary>
-/// Drives to a destination as a player would who looks at the line on the road: a little late, never quite in the middle, slower in bends. Everything that
-/// the game asks of the route in a frame is asked here too.
+/// Drives to a destination like a player who follows the line on the road: a little late, never quite in the middle, slower in bends. It also asks
+/// everything of the route that the game asks in a frame.
 /// </summary>
 public sealed class RouteDriver
 {
@@ -19,7 +19,7 @@ public sealed class RouteDriver
     const float TightestTurn = 5.5f;                         // metres
     const float SwayMetres = 0.5f, SwayLength = 70;
     const float PatienceSeconds = 40;                        // beyond twice the planned time
-    const float DreamEvery = 30, DreamSeconds = 9;           // when he forgets where he wanted to go
+    const float DreamEvery = 30, DreamSeconds = 9;           // how often a dreaming driver lets go of the wheel, and for how long
     const float Wheelbase = 2.6f, WidestSteering = 28;       // metres, degrees
 
     readonly RouteFollower follower;
@@ -37,13 +37,13 @@ public sealed class RouteDriver
     public string Verdict => NavLog.FormatDriveVerdict(Metrics);
     public bool IsClean => !Verdict.Contains("FAIL");
 
-    /// <summary>How far beside its lane the car came while nobody held the wheel, and for how many seconds that was measured.</summary>
+    /// <summary>How far beside its lane the car came while the wheel was released, and for how many seconds that was measured.</summary>
     public float WorstHandsOff { get; private set; }
     public float HandsOffSeconds { get; private set; }
 
     RouteDriver(NavNetwork network, bool dreams) => (follower, this.dreams) = (new(network, 8) { autoRepath = true }, dreams);
 
-    /// <summary>Null when no way leads there. A dreamer lets the wheel go now and then, and the road leads him anywhere.</summary>
+    /// <summary>Null when no route leads there. A driver who dreams lets go of the wheel now and then, and follows the road anywhere.</summary>
     public static RouteDriver? Drive(NavNetwork network, EdgeLocation from, Vector3 to, bool dreams = false)
     {
         var driver = new RouteDriver(network, dreams);
@@ -84,7 +84,7 @@ public sealed class RouteDriver
         if (failure != NavRibbonBuildFailure.None && follower.HasRoute && follower.RemainingDistance > 5) follower.ReportRibbonBuildFailure((uint)failure);
     }
 
-    /// <summary>Hands off the wheel: only the road steers. False where there is none.</summary>
+    /// <summary>Hands off the wheel: only the road assistance steers. False where there is no road.</summary>
     bool DriftAlong(Vector3 forward)
     {
         FollowDestHint nowhere = new(false, -1, -1, -1);

@@ -3,7 +3,7 @@ using Kestrava.Engine.Time;
 
 namespace Kestrava.Tests;
 
-/// <summary>Tests live through seconds in milliseconds. Files don't, so each frame waits for them.</summary>
+/// <summary>Tests run much faster than real time. Files don't load faster, so each frame waits for them.</summary>
 static class FasterThanTime
 {
     [ModuleInitializer]

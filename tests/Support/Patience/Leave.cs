@@ -5,7 +5,7 @@ namespace Kestrava.Tests;
 
 static class Leave
 {
-    /// <summary>Their objects say goodbye. A game that is only forgotten keeps listening, and with it stays all that it held.</summary>
+    /// <summary>Unloads all scenes, so that their objects unsubscribe from events, which would otherwise keep the whole game in memory.</summary>
     public static void AllScenes()
     {
         SceneLoader.Register("Nothing", static () => { });

@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Kestrava.Tests;
 
-/// <summary>A screen that nobody sees, for Linux, where a window needs one.</summary>
+/// <summary>An invisible screen for Linux, where a window needs one.</summary>
 static class HiddenScreen
 {
     /// <summary>Its name is what a program expects as DISPLAY.</summary>

@@ -1,6 +1,6 @@
 namespace Kestrava.Tests.Sound;
 
-/// <summary>Sound against the crank instead of the clock: what belongs to the engine stands still, whatever the revolutions.</summary>
+/// <summary>Analyses sound by crank angle instead of time, so that the engine's harmonics stay in place at any speed.</summary>
 public static class Orders
 {
     const int PerCycle = 1024; // points a cycle of two turns: reaches order 256

@@ -11,7 +11,7 @@ public static class Stage
 {
     const int LimiterSamples = 72; // the mixer looks this far ahead
 
-    /// <summary>A voice that the game speaks to sixty times a second.</summary>
+    /// <summary>A voice whose parameters the game updates sixty times a second.</summary>
     public static float[] Play<T>(T voice, double seconds, Action<T, float> speak) where T : Voice => Listen(seconds, 1f / 60, source =>
     {
         source.Voice = voice;
