@@ -58,13 +58,13 @@ public sealed record Daylight
         }),
         (25, new()
         {
-            Sun = new(4.5f, 3.65f, 2.75f), Zenith = new(0.105f, 0.26f, 0.60f), Horizon = new(0.58f, 0.68f, 0.80f),
+            Sun = new(4.5f, 3.65f, 2.75f), Zenith = new(0.085f, 0.25f, 0.64f), Horizon = new(0.50f, 0.65f, 0.84f),
             Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.32f, 0.295f, 0.23f),
             Fog = 0.0007f, Exposure = 0.93f, Clouds = 0.50f, Bloom = 0.045f,
         }),
         (43, new()
         {
-            Sun = new(4.7f, 4.05f, 3.25f), Zenith = new(0.070f, 0.205f, 0.53f), Horizon = new(0.54f, 0.66f, 0.78f),
+            Sun = new(4.7f, 4.05f, 3.25f), Zenith = new(0.050f, 0.195f, 0.58f), Horizon = new(0.44f, 0.62f, 0.84f),
             Glow = new(0.42f, 0.38f, 0.28f), Ground = new(0.32f, 0.30f, 0.235f),
             Fog = 0.0006f, Exposure = 0.86f, Clouds = 0.50f, Bloom = 0.045f,
         }),

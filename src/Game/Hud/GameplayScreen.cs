@@ -103,9 +103,11 @@ public sealed class GameplayScreen : Component
     void AddForEverybody(Area screen)
     {
         canvas.genericUI = screen.Object;
-        screen.Child<Shade>().Area.Band(1, 130);
+        var above = screen.Child<Shade>();
+        above.Strength = 0.16f; // the balances have a shade of their own, and a whole one would turn every blue sky grey
+        above.Area.Band(1, 130);
         var below = screen.Child<Shade>();
-        below.From = At.Bottom;
+        (below.From, below.Strength) = (At.Bottom, 0.36f);
         below.Area.Band(0, 230);
         AddStatus(screen);
         minimap = GameplayMinimapBinder.New(screen);
