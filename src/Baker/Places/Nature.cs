@@ -109,7 +109,7 @@ public sealed class Nature(Island island, Streets streets, GroundCover cover, Ch
                 var outwards = new Vector3(cos, 0, sin) * (0.8f + 0.4f * Chance(number, i, 7));
                 mesh.Add(foot + outwards * radius + Vector3.UnitY * belly, Vector3.Normalize(outwards + Vector3.UnitY * 0.5f), default,
                     Surface.Blade, isFir ? low : middle);
-                if (!isFir) mesh.Add(foot + outwards * radius * 0.55f, Vector3.Normalize(outwards - Vector3.UnitY * 0.3f), default,
+                if (!isFir) mesh.Add(foot + outwards * radius * 0.32f - Vector3.UnitY * 1.6f, Vector3.Normalize(outwards - Vector3.UnitY * 0.3f), default,
                     Surface.Blade, low);
             }
             mesh.Add(foot + Vector3.UnitY * top, Vector3.UnitY, default, Surface.Blade, high);

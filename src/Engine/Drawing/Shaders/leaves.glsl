@@ -39,6 +39,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         }
         // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
         covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.);
+        covers = max(covers, smoothstep(90., 200., length(world - eye))); // from afar the heart is all that there is below, and a tree without it floats
     }
     if (is(SurfaceAwning) && dot(n, v) < 0.) m.color *= .45; // what the cloth lets through to those below it
     covers *= inTheOpen();

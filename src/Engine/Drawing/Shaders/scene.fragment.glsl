@@ -54,6 +54,11 @@ void wet(inout Matter m, vec3 n, float flatness) {
 #endif
 }
 
+#ifdef LEAVES
+// By day a crown passes much of its light on into its own shade, or it would be black on the side that one drives past.
+float passedOn(float reaches) { return (1. - reaches) * (1. - .8 * warmth) * (1. - night); }
+#endif
+
 #if defined(LEAVES) && defined(_SHADER_QUALITY_LOW)
 // Leaves hide each other, and nobody looks at one alone: sun, sky and lamps make a tree.
 vec4 lit(Matter m, vec3 v, float wrap) {
@@ -61,8 +66,9 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 sides = (skylight[0].rgb + skylight[1].rgb + skylight[4].rgb + skylight[5].rgb) * .25, lamps = vec3(0), shine = vec3(0);
     vec3 sky = mix(sides, up < 0. ? skylight[3].rgb : skylight[2].rgb, up * up) * (m.open * (1. + .3 * wrap));
     addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
-    vec3 sun = sunColor * (sunOn(world, m.normal, 0.) * (nl + .55 * against * against * m.open * wrap));
-    return vec4(m.color * (sun + lamps * vec3(.76, .68, .76) + sky * (1. + .8 * wrap)) + sky * (.04 * wrap), .5);
+    float reaches = sunOn(world, m.normal, 0.);
+    vec3 sun = sunColor * (reaches * (nl + .55 * against * against * m.open * wrap));
+    return vec4(m.color * (sun + lamps * vec3(.76, .68, .76) + sky * (1. + (.8 + 1.2 * passedOn(reaches)) * wrap)) + sky * (.04 * wrap), .5);
 }
 #elif !defined(PAINT) && !defined(WATER) && !defined(PERSON)
 vec4 lit(Matter m, vec3 v, float wrap) {
@@ -84,7 +90,7 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
 #ifdef LEAVES
     // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
-    c += ambient * (.8 * wrap); // blades of grass stand in the open, one layer deep
+    c += ambient * ((.8 + (is(SurfaceBark) ? 0. : 2.6 * passedOn(reaches))) * wrap); // blades of grass stand in the open, one layer deep
     float against = max(dot(-v, sunDirection), 0.);
     c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open * wrap);
     c += sky * (.02 + .10 * (1. - nv) * (1. - nv)) * wrap;
