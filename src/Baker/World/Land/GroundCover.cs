@@ -14,6 +14,7 @@ public sealed class GroundCover
     const float Cell = 4;           // metres; one number is kept for each square
     const float Headland = 4;       // metres of grass between a field and its hedge
     const int Paved = 10;
+    const float QuarryFloor = 0.35f; // rise on a metre
     static readonly int columns = (int)(Plan.Width / Cell), rows = (int)(Plan.Depth / Cell);
 
     static readonly Crop[] crops =
@@ -59,7 +60,8 @@ public sealed class GroundCover
         if (Vector2.Distance(p, Plan.InTown(0, 0)) < 26) return 0; // the green middle of the roundabout
         if (town > 0.3f && Contains(Plan.Quarters[0].Corners, p) && !Plan.Parks.Any(park => Contains(park, p))) return Paved;
         if (town > 0.3f && IsBeforeShops(p)) return Paved;
-        if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f) return Paved + 2;
+        if (Vector2.Distance(p, Plan.Quarry) < Plan.QuarryRadius * 0.8f)
+            return (byte)(island.Land.Slope(p).Length() < QuarryFloor ? Paved + 2 : 0); // lorries drive on the benches, between them the rock stands bare
         if (town >= 0.1f || island.Use.Field(p) is not var (kind, hedge) || hedge <= Headland || !island.Ground.IsFree(p)) return 0;
         int crop = (int)(kind * 7.99f);
         return (byte)(crop < Pasture ? 1 + crop : SignedDistance(Plan.WineCountry, p) > -200 ? 1 + Vines : 0);
