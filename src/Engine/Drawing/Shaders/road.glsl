@@ -76,11 +76,11 @@ Matter road(vec3 v, vec3 n, out float film) {
     tar = max(stripe(crack, .019 + .012 * tone, pixel.x) * sick, max(stripe(joint, .028, pixel.y), stripe(edge, .022, soft) * isRepaired));
     tar = max(tar, stripe(uv.x - .10 - .02 * sin(along * .8), .013, pixel.x) * .8 * age);
     m.color = mix(m.color, vec3(.016), tar * .82);
-    m.rough = mix(m.rough, .62, tar);
+    m.rough = mix(m.rough, .74, tar);
 #endif
 
     m.color *= 1. - skid * (.42 + .30 * grain.r);
-    m.rough -= .08 * skid;
+    m.rough = mix(m.rough, .86, skid); // burnt rubber is dull: a low sun would draw bright smears along it
 
     float dust = tint.g * smoothstep(.25, .75, wear.g * .6 + grain.r * .5);
     m.color = mix(m.color, vec3(.21, .185, .145), dust * .50);
