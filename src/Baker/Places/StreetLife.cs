@@ -239,14 +239,16 @@ public sealed class StreetLife(GeneratedWorld world, Streets streets, Stock stoc
     void PutSigns(Link link)
     {
         if (link.Length < 90 || link.Road.Class is RoadClass.Roundabout or RoadClass.Circuit or RoadClass.DragStrip or RoadClass.Track) return;
-        int limit = link.Road.Style.SpeedKmh switch { <= 35 => 0, <= 55 => 1, <= 75 => 2, _ => 3 }; // 30, 50, 70, 90
+        const int InTown = 1;
+        int limit = link.Road.Style.SpeedKmh switch { <= 35 => 0, <= 55 => InTown, <= 75 => 2, _ => 3 }; // 30, 50, 70, 90
         foreach (int way in Sides)
         {
             if ((way > 0 ? link.Road.Forward : link.Road.Backward) == 0) continue;
             var (from, to) = way > 0 ? (link.From, link.To) : (link.To, link.From);
             if (to.Arms.Count >= 3 && to.Arms.Max(arm => arm.Link.Road.Style.SpeedKmh) > link.Road.Style.SpeedKmh) Put(GiveWay,
                 way > 0 ? link.Length - link.CutAtEnd - 7 : link.CutAtStart + 7, way);
-            if (from.Arms.Count >= 3) Put(limit, way > 0 ? link.CutAtStart + 24 : link.Length - link.CutAtEnd - 24, way);
+            float after = way > 0 ? link.CutAtStart + 24 : link.Length - link.CutAtEnd - 24;
+            if (from.Arms.Count >= 3) Put(streets.Walk(link, after) > 0 ? Math.Min(limit, InTown) : limit, after, way);
         }
 
         void Put(int sign, float s, int way)
