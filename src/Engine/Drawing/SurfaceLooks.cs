@@ -55,7 +55,7 @@ static class SurfaceLooks
         Surface.Gravel => new(Grey(1), 0.95f),
         Surface.Concrete => new(Grey(1), 0.8f),
         Surface.Kerb => new(new(0.27f, 0.266f, 0.255f), 0.8f, Grain: Grain.Plaster, Scale: 0.5f, Strength: 0.6f),
-        Surface.Pavement => new(new(0.168f, 0.163f, 0.153f), 0.82f, Grain: Grain.Slabs, Scale: 0.25f),
+        Surface.Pavement => new(new(0.168f, 0.163f, 0.153f), 0.82f, Grain: Grain.Slabs, Scale: 0.375f),
         Surface.Manhole => new(Grey(0.12f), 0.55f, 0.4f, Grain: Grain.Mesh, Scale: 1.6f, Strength: 0.5f),
         Surface.Steel => new(new(0.40f, 0.41f, 0.42f), 0.58f, 0.22f),
         Surface.LampGlow => new(new(1, 0.72f, 0.42f), 0.4f, Glow: 12),
