@@ -23,6 +23,7 @@ sealed class GameServer : IAsyncDisposable
     const int MostBody = 256 << 10; // bytes of an ordinary request
     const int SlowestReader = 4096; // bytes per second; what a client has not read yet stays in memory
     const string Busy = "The server is busy. Please try again.";
+    static readonly Throttle complaints = new(1, TimeSpan.FromMinutes(1)); // limits how often the log repeats the same error
 
     readonly WebApplication app;
     readonly Database database;
@@ -142,7 +143,8 @@ sealed class GameServer : IAsyncDisposable
     /// </summary>
     static readonly ExceptionHandlerOptions Answer = new()
     {
-        SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException, // otherwise anybody could fill the log
+        SuppressDiagnosticsCallback = trouble => trouble.Exception is Refused or BadHttpRequestException // otherwise anybody could fill the log
+            || !complaints.Allows(trouble.Exception.Message), // or every request while the database restarts
         ExceptionHandler = http =>
         {
             var trouble = http.Features.Get<IExceptionHandlerFeature>()?.Error;
