@@ -158,15 +158,16 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task Nobody_waits_until_all_long_lists_of_one_are_written()
+    public async Task Nobody_waits_until_all_long_lists_are_written()
     {
         const int Lists = 30;
-        var (eve, ann) = (await Enter("Eve", from: "127.0.0.2"), await Enter("Ann"));
+        var ann = await Enter("Ann");
+        Caller[] eves = [await Enter("Eve", from: "127.0.0.2"), await Enter("Eva", from: "127.0.0.3"), await Enter("Evi", from: "127.0.0.4")];
         var things = Enumerable.Range(0, 5000).ToDictionary(static i => $"{i:x}", static _ => 1);
-        var flood = Enumerable.Range(0, Lists).Select(_ => eve.Call("POST", "/users/me/things", things)).ToArray();
+        var flood = Enumerable.Range(0, Lists).Select(i => eves[i % eves.Length].Call("POST", "/users/me/things", things)).ToArray();
         await Task.WhenAny(flood);
         await ann.Post("/users/me/currency/change", new { cash_delta = 5 });
-        Assert.InRange(flood.Count(static list => list.IsCompleted), 1, Lists - 8);
+        Assert.InRange(flood.Count(static list => list.IsCompleted), 1, Lists / 2);
         await Task.WhenAll(flood);
     }
 

@@ -111,7 +111,7 @@ sealed class Garages(Database database)
                 """) == 1) kept[name] = data.Length;
         }
         return hadRoom;
-    });
+    }, isLong: cars.Sum(static car => car.Data.Length) > Database.ManyLetters);
 
     /// <summary>
     /// Sells a car directly between two players in a room; the buyer's game brings the car's document. The seller may be offline, and the seller's other

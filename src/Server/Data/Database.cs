@@ -19,8 +19,11 @@ sealed class Database : IAsyncDisposable
     // because the queries are always the same.
     const string Usual = "Maximum Pool Size=25;Max Auto Prepare=100;No Reset On Close=true";
 
+    public const int ManyRows = 100, ManyLetters = 256 << 10; // above these, a change counts as long
+
     readonly string place;
     readonly Scribe? scribe;
+    readonly SemaphoreSlim longTurn = new(1);
     bool isFull;
 
     /// <param name="place">a file, or the connection string of a PostgreSQL database: "Host=…;Database=…"</param>
@@ -44,7 +47,8 @@ sealed class Database : IAsyncDisposable
     public string Place => place;
 
     /// <summary>Runs a change in one transaction, and retries it when another change got in its way.</summary>
-    public Task<T> Write<T>(Func<Change, Task<T>> deed) => scribe is not null ? scribe.Write(deed) : Try(async () =>
+    /// <param name="isLong">a file has a single writer; long changes take turns in its queue, so that payments and logins wait for at most one of them</param>
+    public Task<T> Write<T>(Func<Change, Task<T>> deed, bool isLong = false) => scribe is not null ? Write(scribe, deed, isLong) : Try(async () =>
     {
         await using var connection = await Open();
         await using var transaction = await connection.BeginTransactionAsync();
@@ -52,6 +56,20 @@ sealed class Database : IAsyncDisposable
         await transaction.CommitAsync();
         return result;
     });
+
+    async Task<T> Write<T>(Scribe scribe, Func<Change, Task<T>> deed, bool isLong)
+    {
+        if (!isLong) return await scribe.Write(deed);
+        await longTurn.WaitAsync();
+        try
+        {
+            return await scribe.Write(deed);
+        }
+        finally
+        {
+            longTurn.Release();
+        }
+    }
 
     public Task Write(Func<Change, Task> deed) => Write(async change =>
     {

@@ -27,5 +27,5 @@ sealed class Backpacks(Database database, Deeds deeds)
                 """);
         if (await change.Number($"SELECT count(*) FROM things WHERE player = {player.Id}") > MostKinds) throw new Refused(400, "These are too many things.");
         return true;
-    });
+    }, isLong: by?.Count > Database.ManyRows);
 }

@@ -21,7 +21,7 @@ sealed class Deeds(Database database)
 
     int wishes; // since this server started
 
-    public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed) => database.Write(async change =>
+    public Task<T> Once<T>(Player player, Func<Change, Task<T>> deed, bool isLong = false) => database.Write(async change =>
     {
         if (player.Key is null) return await deed(change);
         string device = player.Key.Split('.')[0]; // keys consist of the device's id and a part of their own
@@ -40,7 +40,7 @@ sealed class Deeds(Database database)
                 AND done_at < (SELECT done_at FROM wishes WHERE player = {player.Id} ORDER BY done_at DESC LIMIT 1 OFFSET {MostKept})
                 """);
         return answer;
-    });
+    }, isLong);
 
     static T Read<T>(string answer)
     {

@@ -46,14 +46,14 @@ sealed class Purse(Database database, Deeds deeds, Inbox inbox)
         long opening = Math.Max(all.Cash - gifts.Cash, AccountBook.OpeningCash); // part of it may already be spent on cars
         await change.Run($"UPDATE users SET opening_cash = {opening} WHERE id = {player.Id}");
         return all;
-    });
+    }, isLong: claims.Count > Database.ManyRows);
 
     /// <summary>Records one-time rewards that were paid before the game reported them.</summary>
     public Task<bool> KeepClaims(Player player, List<string?> claims) => deeds.Once(player, async change =>
     {
         await Claims.Keep(change, player.Id, claims);
         return true;
-    });
+    }, isLong: claims.Count > Database.ManyRows);
 
     /// <summary>
     /// Books what the game earned and spent. Earnings above the limit are cut off; an honest game never reaches it. Spending fails if another device of this
