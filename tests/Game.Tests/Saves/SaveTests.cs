@@ -157,7 +157,7 @@ public sealed class SaveTests : SaveFolder
     {
         using (new FileStream(PathOf("running.lock"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
         {
-            Assert.Contains("running already", Assert.Throws<IOException>(Storage.Claim).Message);
+            Assert.Contains("already running", Assert.Throws<IOException>(Storage.Claim).Message);
             Preferences.SetText("window", "of the second game");
             Assert.False(Preferences.Flush());
         }
