@@ -147,7 +147,7 @@ public sealed partial class CanvasElementsManager
         EndOverlay(GameplayOverlay.Settings);
     }
 
-    public void LeaveGameFromSettings() => EventStateController.AskBeforeLeaving(() =>
+    public void LeaveGameFromSettings() => EventStateController.AskBeforeEndingEvent(() =>
     {
         CloseSettingsPanel();
         NetworkConnectionManager.Instance?.LeaveGameAndReturnToMenu();

@@ -160,10 +160,7 @@ public sealed class PersistentMenuBackButton : Component
     public void HandlePrimaryPressed() => Ask(IsWorkshopOnTop ? QuestionBeforeBack : null, GoBack);
 
     /// <summary>Asks first if the player would lose unsaved changes to their car.</summary>
-    public static void AskBeforeLeaving(Action leave)
-    {
-        Ask(QuestionBeforeBack, leave);
-    }
+    public static void AskBeforeLosingChanges(Action leave) => Ask(QuestionBeforeBack, leave);
 
     static void Ask(string? question, Action leave)
     {

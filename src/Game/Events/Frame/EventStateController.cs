@@ -49,7 +49,7 @@ public sealed class EventStateController : Component
     public static string? WhyBusy => Instance?.HasActiveSession != true ? null : Instance.IsHome ? OnlineRaceEventManager.Waits : "Leave the event first.";
 
     /// <summary>Asks first if leaving would end an event, and with it lose a stake.</summary>
-    public static void AskBeforeLeaving(Action leave)
+    public static void AskBeforeEndingEvent(Action leave)
     {
         if (Instance?.HasActiveSession != true) leave();
         else ConfirmationDialog.Show("Leave the event?", "Leave", "Stay", isSure =>

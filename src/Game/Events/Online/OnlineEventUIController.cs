@@ -425,7 +425,7 @@ public sealed class OnlineEventUIController : EventUIController
             }
             else if (!manager.EvaluateEntranceState(binding).CanJoinLobby) InfoToast.Show(OnlineRaceEventManager.NoLongerOpen, ReadFor);
             else if (Ledger.CanPayOthers(session.bettingState.BaseEntryFee))
-                PersistentMenuBackButton.AskBeforeLeaving(() => StartRoutine(Follow(binding, manager, isForPot)));
+                PersistentMenuBackButton.AskBeforeLosingChanges(() => StartRoutine(Follow(binding, manager, isForPot)));
         }
     }
 

@@ -184,7 +184,7 @@ public sealed class PausePage : Component, IPointerClick
         var layout = MapRegistry.ActiveLayout;
         if (layout == null || (uint)teleportIndex >= (uint)layout.TeleportDestinationMarkers.Count) return;
         MapLayoutData.GetWorldPose(layout.TeleportDestinationMarkers[teleportIndex], out var position, out var rotation);
-        if (EventStateController.WhyBusy != OnlineRaceEventManager.Waits) EventStateController.AskBeforeLeaving(Travel);
+        if (EventStateController.WhyBusy != OnlineRaceEventManager.Waits) EventStateController.AskBeforeEndingEvent(Travel);
         else if (OnlineRaceEventManager.IsFinishHeard) Travel(); // a player who has finished keeps their place
         else if (NetworkConnectionManager.IsHeard()) InfoToast.Show(OnlineRaceEventManager.Waits);
 
