@@ -271,50 +271,49 @@ public sealed class Placements
     static readonly RoadClass[] throughRoads = [RoadClass.Motorway, RoadClass.Ramp, RoadClass.Main, RoadClass.Country, RoadClass.Mountain];
     static readonly RoadClass[] streets = [RoadClass.Street, RoadClass.Boulevard, RoadClass.Dock];
 
+    const int Pace = 4; // metres
+
     void LineRoads()
     {
         foreach (var link in island.Roads.Links)
         {
-            float edge = link.Road.HalfWidth + 1.1f;
-            for (float s = link.CutAtStart + 3; s < link.Length - link.CutAtEnd - 3; s += 4)
-            {
-                int i = (int)(s / link.Spacing);
-                if (link.Spans[i] == Span.Tunnel) continue;
-                var (point, along) = Alignment.At(link.Points, s);
-                int metre = (int)(s / 4);
-                bool town = use.BuiltUp(point) > 0.25f;
-                float radius = Radius(link.Points, Math.Clamp(s, 15, Math.Max(15, link.Length - 15)));
-                foreach (int side in new[] { 1, -1 })
-                {
-                    var verge = point + Right(along) * side * edge;
-                    var beyond = point + Right(along) * side * (edge + 8);
-                    bool outside = radius < 60 && Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0;
-                    if (link.Spans[i] == Span.Bridge) continue; // the bridge has rails of its own
-                    if (link.Heights[i] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
-                    else if (outside && metre % 3 == 0 && !town) Add("chevron", verge + Right(along) * side, along * side); // both faces point into the bend
-                    if (town && metre % 8 == (side > 0 ? 0 : 4)) Add("street lamp", verge, Right(along) * -side);
-                    else if (link.Road.Class == RoadClass.Motorway && metre % 12 == 0 && side > 0)
-                        Add("street lamp", verge, Right(along) * -side);
-                    else if (!town && metre % 12 == 6 && link.Road.Class is RoadClass.Main or RoadClass.Country or RoadClass.Mountain)
-                        Add("marker post", point + Right(along) * side * (link.Road.HalfWidth + 0.55f), along); // in front of a wall or rail
-                    if (town && metre % 11 == 5)
-                        Add(chance.Cell(metre, link.From.Id) switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard",
-                            < 0.85f => "hydrant", _ => "news stand" }, verge + Right(along) * side * 0.8f, Right(along) * -side);
-                    if (use.IsIndustry(point) && metre % 7 == 3)
-                        Add(chance.Cell(metre, link.To.Id) < 0.5f ? "barrel" : "crate", verge + Right(along) * side * 2, along);
-                    if (link.Road.Name == "Beach Road" && metre % 4 == 0) Add("palm", verge + Right(along) * side * 2, along);
-                    if (link.Road.Class == RoadClass.Circuit && radius < 70 && outside)
-                        Add("tyre wall", verge + Right(along) * side * 5, along);
-                    if (use.Field(point) != null && !town && metre % 4 == 2 && chance.Cell(link.From.Id, link.To.Id) < 0.6f)
-                        Add("avenue tree", verge + Right(along) * side * 3, along);
-                    if (use.Field(beyond + Right(along) * side * 20) != null && metre % 23 == 11)
-                        Add("hay bale", beyond + Right(along) * side * 14, along);
-                }
-            }
+            for (float s = link.CutAtStart + 3; s < link.Length - link.CutAtEnd - 3; s += Pace)
+                if (link.Spans[(int)(s / link.Spacing)] == Span.Ground) // bridges have rails of their own
+                    foreach (int side in (ReadOnlySpan<int>)[1, -1]) Line(link, s, side);
             PutUpSign(link, toEnd: true);
             PutUpSign(link, toEnd: false);
         }
     }
+
+    /// <summary>Lists what stands along the roads: the thing, where and how often it stands, and how far from the road.</summary>
+    void Line(Link link, float s, int side)
+    {
+        var (point, along) = Alignment.At(link.Points, s);
+        var aside = Right(along) * side;
+        float edge = link.Road.HalfWidth;
+        Vector2 verge = point + aside * (edge + 1.1f), beyond = point + aside * (edge + 1.1f + 8);
+        var road = link.Road.Class;
+        bool isTown = use.BuiltUp(point) > 0.25f;
+        bool isOutsideBend = Cross(along, Alignment.At(link.Points, s + 14).Point - point) * side > 0
+            && Radius(link.Points, Math.Clamp(s, 15, Math.Max(15, link.Length - 15))) < 60;
+        int step = (int)(s / Pace);
+        bool Each(int steps, int first = 0) => step % steps == first; // different first steps keep things apart
+
+        if (link.Heights[(int)(s / link.Spacing)] - island.Land.At(beyond) > 2.6f) Add("guard rail", verge, along);
+        else if (isOutsideBend && !isTown && Each(3)) Add("chevron", verge + aside, along * side); // both faces point into the bend
+        if (isTown && Each(8, side > 0 ? 0 : 4) || road == RoadClass.Motorway && side > 0 && Each(12)) Add("street lamp", verge, -aside);
+        if (road is RoadClass.Main or RoadClass.Country or RoadClass.Mountain && !isTown && Each(12, 6))
+            Add("marker post", point + aside * (edge + 0.55f), along); // in front of a wall or rail
+        if (isTown && Each(11, 5)) Add(StreetFurniture(chance.Cell(step, link.From.Id)), verge + aside * 0.8f, -aside);
+        if (use.IsIndustry(point) && Each(7, 3)) Add(chance.Cell(step, link.To.Id) < 0.5f ? "barrel" : "crate", verge + aside * 2, along);
+        if (link.Road.Name == "Beach Road" && Each(4)) Add("palm", verge + aside * 2, along);
+        if (road == RoadClass.Circuit && isOutsideBend) Add("tyre wall", verge + aside * 5, along);
+        if (use.Field(point) != null && !isTown && chance.Cell(link.From.Id, link.To.Id) < 0.6f && Each(4, 2)) Add("avenue tree", verge + aside * 3, along);
+        if (use.Field(beyond + aside * 20) != null && Each(23, 11)) Add("hay bale", beyond + aside * 14, along);
+    }
+
+    static string StreetFurniture(float chance) =>
+        chance switch { < 0.3f => "bin", < 0.5f => "bench", < 0.7f => "bollard", < 0.85f => "hydrant", _ => "news stand" };
 
     /// <summary>Puts up a signpost before a junction, as near to the usual place as the ground is level with the road and nothing hides the text.</summary>
     void PutUpSign(Link link, bool toEnd)
