@@ -1,5 +1,6 @@
 using System.Text.Json;
 using Kestrava.Engine;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Foundation.Utilities;
@@ -61,8 +62,7 @@ public static class Ledger
     const int FirstPause = 1000, LongestPause = 10_000; // milliseconds
 
     static readonly Dictionary<string, TaskCompletionSource<APIManager.ApiResponse<string>>> waiting = [];
-    static Task running = Task.CompletedTask;
-    static bool isAskedAgain;
+    static Rounds rounds = new();
 
     static readonly List<Wish> takenBack = []; // claims that were refused in this round; the player is told at its end
 
@@ -282,7 +282,7 @@ public static class Ledger
         book.Things = now;
         Backpack.Follow(isFirst ? news.Where(static thing => thing.Value > 0).ToDictionary() : news);
         UserDetailsJsonHandler.SaveUserDetails(UserDetails.Instance);
-        isAskedAgain |= isFirst; // it does not know yet what only this device has
+        if (isFirst) _ = Settle(); // it does not know yet what only this device has
     }
 
     /// <param name="isTaken">another device had it first; a claim that failed for any other reason is reported with the next earnings</param>
@@ -308,48 +308,41 @@ public static class Ledger
 
     // ---- the way to the server
 
-    /// <summary>Reports earnings, sends all open requests and fetches the balances. Calls made meanwhile are served in another round.</summary>
-    public static Task Settle()
+    /// <summary>Reports earnings, sends all open requests and fetches the balances. A failed purchase may still be refunded within the same frame.</summary>
+    public static Task Settle() => rounds.Ask(static async () =>
     {
-        isAskedAgain = true;
-        return running.IsCompleted ? running = SettleAll() : running;
-    }
-
-    static async Task SettleAll()
-    {
-        await Task.Yield(); // a failed purchase may still be refunded within this frame
-        while (isAskedAgain && CanSend)
-        {
-            isAskedAgain = false;
-            var book = Book!;
-            string number = book.NextReport; // a copy of these saves would report under this number too
-            bool hasThings = ReportThings(book);
-            ReportEarnings(book);
-            if (hasThings && book.NextReport == number) book.TakeReportKey();
-            for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
-                tries = await Send(book, wish, tries) ? 1 : tries + 1;
-            if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
-            isAskedAgain |= takenBack.Exists(static claim => claim.Things is { Count: > 0 });
-            takenBack.Clear();
-            if (!CanSend) break;
-            var answer = await APIManager.Instance!.GetUserCurrencyAsync();
-            if (answer.StatusCode == APIManager.Busy || IsUnderWay(answer) && APIManager.IsRealtimeReady) // reconnecting also starts a round
-            {
-                isAskedAgain = true;
-                await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(FirstPause));
-            }
-            else if (answer is { IsSuccess: true, Data: { } now } && Book == book && !isAskedAgain
-                && !CarDeals.IsPriceMoving) // settling the deal starts another round
-            {
-                book.FreeCash = now.FreeCash;
-                Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
-                if (now.Things is { } things) HearThings(book, things);
-                HeardOfPots?.Invoke(now.Pots);
-                _ = RaceStake.HearEnds(now.Pots);
-            }
-        }
+        if (CanSend) await SettleAll(Book!);
         if (CanSend) return;
         foreach (string key in waiting.Keys.ToArray()) Answer(key, new() { Error = "There is no connection." });
+    });
+
+    static async Task SettleAll(AccountBook book)
+    {
+        string number = book.NextReport; // a copy of these saves would report under this number too
+        bool hasThings = ReportThings(book);
+        ReportEarnings(book);
+        if (hasThings && book.NextReport == number) book.TakeReportKey();
+        for (int tries = 1; CanSend && Book == book && book.Wishes.Find(static wish => wish.Path.Length > 0) is { } wish;)
+            tries = await Send(book, wish, tries) ? 1 : tries + 1;
+        if (takenBack.Count > 0) TookBack?.Invoke(takenBack);
+        if (takenBack.Exists(static claim => claim.Things is { Count: > 0 })) _ = Settle();
+        takenBack.Clear();
+        if (!CanSend) return;
+        var answer = await APIManager.Instance!.GetUserCurrencyAsync();
+        if (answer.StatusCode == APIManager.Busy || IsUnderWay(answer) && APIManager.IsRealtimeReady) // reconnecting also starts a round
+        {
+            _ = Settle();
+            await APIManager.WaitAsync(APIManager.ApplySmallRetryJitterMs(FirstPause));
+        }
+        else if (answer is { IsSuccess: true, Data: { } now } && Book == book && !rounds.IsAskedAgain
+            && !CarDeals.IsPriceMoving) // settling the deal starts another round
+        {
+            book.FreeCash = now.FreeCash;
+            Hear(book, new(now.Cash, now.Gold, now.Gem, now.Xp));
+            if (now.Things is { } things) HearThings(book, things);
+            HeardOfPots?.Invoke(now.Pots);
+            _ = RaceStake.HearEnds(now.Pots);
+        }
     }
 
     /// <summary>True when the request is settled. Its key is saved before it is sent.</summary>
@@ -389,7 +382,7 @@ public static class Ledger
     {
         if (JsonSerializer.Deserialize<Booked>(answer, APIManager.json)?.Told is not { } told || told == wish.Change) return;
         book.Told += told - wish.Change;
-        isAskedAgain = true;
+        _ = Settle();
     }
 
     sealed record Booked(Balances? Told);
@@ -420,6 +413,7 @@ public static class Ledger
     {
         waiting.Clear();
         takenBack.Clear();
-        (running, isAskedAgain, TookBack, CameBack, Overdrawn, HeardOfPots) = (Task.CompletedTask, false, null, null, null, null);
+        rounds = new();
+        (TookBack, CameBack, Overdrawn, HeardOfPots) = (null, null, null, null);
     }
 }

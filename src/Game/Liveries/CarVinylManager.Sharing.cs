@@ -12,56 +12,40 @@ public sealed partial class CarVinylManager
 {
     const int LongestFile = 2 << 20; // bytes; the server refuses twice as much, and a slow connection would time out
 
-    /// <summary>
-    /// Uploads the pictures that the server lacks and publishes the ids of all three to the room. Changes made meanwhile are synced afterwards.
-    /// </summary>
-    public void RequestOwnedVinylSetSync()
-    {
-        if (isSyncingOwnedVinyls) ownedVinylSyncQueued = true;
-        else _ = RunOwnedVinylSyncLoopAsync();
-    }
+    /// <summary>Uploads the pictures that the server lacks and publishes the ids of all three to the room.</summary>
+    public void RequestOwnedVinylSetSync() => _ = sharing.Ask(ShareAsync);
 
     void SendWhatWaits()
     {
         if (waitsForLogin) RequestOwnedVinylSetSync();
     }
 
-    async Task RunOwnedVinylSyncLoopAsync()
+    async Task ShareAsync()
     {
-        if (Values.ownedCarKey.Length == 0 || APIManager.Instance == null) return;
+        if (this == null || Values.ownedCarKey.Length == 0 || APIManager.Instance == null) return;
         waitsForLogin = !APIManager.IsLoggedIn;
         if (waitsForLogin) return;
-        isSyncingOwnedVinyls = true;
-        try
+        byte[]?[] files =
+        [
+            await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody),
+            await DrawPlate(),
+            await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows),
+        ];
+        string[]? ids = null;
+        while (this != null && !sharing.IsAskedAgain && (ids = await ResolveBulkSyncAsync(files)) is null && isLineOut)
+            await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
+        if (this == null || sharing.IsAskedAgain) return;
+        waitsForLogin = ids is null; // until then the other players see the previous livery
+        if (ids is null) return;
+        lookedAfter.Add(Values.ownedCarKey);
+        if (!Values.CanPublishToWire) Values.TellLater();
+        (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
+        if (IsSaved(ids)) return;
+        CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
         {
-            do
-            {
-                ownedVinylSyncQueued = false;
-                byte[]?[] files =
-                [
-                    await Draw(VinylTarget.CarBody, Values.Vinyls, OwnBody),
-                    await DrawPlate(),
-                    await Draw(VinylTarget.Window, Values.WindowVinyls, OwnWindows),
-                ];
-                string[]? ids = null;
-                while (this != null && !ownedVinylSyncQueued && (ids = await ResolveBulkSyncAsync(files)) is null && isLineOut)
-                    await Task.Delay(TimeSpan.FromSeconds(PauseWithoutLine), Clock.Source);
-                if (this == null || ownedVinylSyncQueued) continue;
-                waitsForLogin = ids is null; // until then the other players see the previous livery
-                if (ids is null) continue;
-                lookedAfter.Add(Values.ownedCarKey);
-                if (!Values.CanPublishToWire) Values.TellLater();
-                (Values.VinylTextureId, Values.LicensePlateVinylTextureId, Values.WindowVinylTextureId) = (ids[0], ids[1], ids[2]);
-                if (IsSaved(ids)) continue;
-                CarJsonHandler.TryPatchDocument(Values.ownedCarKey, document =>
-                {
-                    if (document.carValues.visual is { } looks)
-                        (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
-                }, createIfMissing: false);
-            }
-            while (this != null && ownedVinylSyncQueued);
-        }
-        finally { isSyncingOwnedVinyls = false; }
+            if (document.carValues.visual is { } looks)
+                (looks.vinylTextureId, looks.licensePlateVinylTextureId, looks.windowVinylTextureId) = (ids[0], ids[1], ids[2]);
+        }, createIfMissing: false);
     }
 
     bool IsSaved(string[] ids) => CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(Values.ownedCarKey))?.carValues.visual is { } looks

@@ -24,7 +24,8 @@ public sealed partial class CarVinylManager : Component
 
     readonly Layer body = new(VinylTarget.CarBody, OwnBody, OthersBody), windows = new(VinylTarget.Window, OwnWindows, OthersWindows);
     readonly Layer plate = new(VinylTarget.LicensePlate, 0, OthersPlate); // the player's own is painted by the plate manager
-    bool isSyncingOwnedVinyls, ownedVinylSyncQueued, hasOffered, waitsForLogin, isLineOut;
+    readonly Rounds sharing = new();
+    bool hasOffered, waitsForLogin, isLineOut;
     static readonly HashSet<string> lookedAfter = []; // own cars whose pictures were checked on the server in this run of the game
     static SemaphoreSlim line = new(1);
     VinylTarget? edited; // the layer that shows the editor's picture

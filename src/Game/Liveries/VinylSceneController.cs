@@ -33,7 +33,7 @@ public sealed partial class VinylSceneController : Component
     RestingDecals? resting; // only during a drag
     CarManager? carManager;
     CarSkin? skin;
-    bool isDirty, isPainting;
+    readonly Rounds painting = new();
     bool? wasKinematic; // as it was before the editor froze the car
 
     public VinylTarget target { get; private set; }
@@ -109,33 +109,19 @@ public sealed partial class VinylSceneController : Component
         OnVinylsChanged?.Invoke();
     }
 
-    public void BakeVinyls() => isDirty = true;
+    public void BakeVinyls() => _ = painting.Ask(Paint);
 
-    protected override void LateFrame()
+    /// <summary>Paints on a worker thread. The car always shows a finished picture.</summary>
+    async Task Paint()
     {
-        if (isDirty && !isPainting && carManager != null && References.VinylDatabase is not null) _ = PaintUntilDone();
-    }
-
-    /// <summary>Paints on a worker thread, again if something has changed meanwhile. The car always shows a finished picture.</summary>
-    async Task PaintUntilDone()
-    {
-        isPainting = true;
-        try
-        {
-            while (isDirty && carManager != null)
-            {
-                isDirty = false;
-                var (layer, car) = (target, carManager);
-                var picture = NextPicture();
-                var paint = PreparePainting(picture);
-                await Worker.Run(paint);
-                await Renderer.Send(picture);
-                if (this == null || carManager != car || target != layer) continue;
-                worn = picture;
-                car.carVinylManager.ShowEdited(layer, picture);
-            }
-        }
-        finally { isPainting = false; } // painting fails if the editor closes and destroys its pictures before the worker begins
+        if (this == null || carManager == null || References.VinylDatabase is null) return;
+        var (layer, car) = (target, carManager);
+        var picture = NextPicture();
+        await Worker.Run(PreparePainting(picture)); // fails if the editor closes and destroys its pictures before the worker begins
+        await Renderer.Send(picture);
+        if (this == null || carManager != car || target != layer) return;
+        worn = picture;
+        car.carVinylManager.ShowEdited(layer, picture);
     }
 
     /// <summary>A texture that is not on the car at the moment; two take turns.</summary>

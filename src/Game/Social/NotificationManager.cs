@@ -30,8 +30,7 @@ public sealed class NotificationManager : Component
     /// <summary>Entering the lobby within this time after a fetch does not start another one.</summary>
     static readonly TimeSpan LobbyConnectedRefreshFreshWindow = TimeSpan.FromSeconds(3);
 
-    Task running = Task.CompletedTask;
-    bool isRefreshQueued;
+    readonly Rounds fetching = new();
     DateTime lastSuccess; // network time
 
     readonly List<(Icon Sign, string Text, DateTime When)> recent = [];
@@ -91,47 +90,37 @@ public sealed class NotificationManager : Component
     public void RequestNotificationRefresh(string reason)
     {
         bool isWeak = reason == LobbyConnected;
-        if (!running.IsCompleted)
-        {
-            if (isWeak) Diagnose($"refresh_skip | reason={reason} status=in_flight");
-            else if (!isRefreshQueued) Diagnose($"refresh_queue | reason={reason}");
-            isRefreshQueued |= !isWeak;
-        }
+        if (isWeak && fetching.IsRunning) Diagnose($"refresh_skip | reason={reason} status=in_flight");
         else if (isWeak && lastSuccess != default && APIManager.NetworkUtcNow - lastSuccess < LobbyConnectedRefreshFreshWindow)
             Diagnose($"refresh_skip | reason={reason} status=fresh");
         else
         {
-            Diagnose($"refresh_start | reason={reason}");
-            running = RefreshNotificationsAsync();
+            if (!fetching.IsAskedAgain) Diagnose($"{(fetching.IsRunning ? "refresh_queue" : "refresh_start")} | reason={reason}");
+            _ = fetching.Ask(RefreshNotificationsAsync);
         }
     }
 
     async Task RefreshNotificationsAsync()
     {
-        do
+        if (APIManager.Instance == null || !APIManager.ShouldRunBackgroundOnlineTasks)
         {
-            isRefreshQueued = false;
-            if (APIManager.Instance == null || !APIManager.ShouldRunBackgroundOnlineTasks)
+            GameLog.Info("[NotificationManager] Background online tasks are suspended. Skipping notification check.");
+            return;
+        }
+        if (!APIManager.Instance.TryConsumeStartupNotifications(out var news))
+        {
+            GameLog.Info("[NotificationManager] Checking for any missed offline notifications...");
+            var response = await APIManager.Instance.GetUnreadNotificationsAsync();
+            if (!response.IsSuccess)
             {
-                GameLog.Info("[NotificationManager] Background online tasks are suspended. Skipping notification check.");
+                GameLog.Warn($"[NotificationManager] Failed to fetch notifications: {response.Error}");
                 return;
             }
-            if (!APIManager.Instance.TryConsumeStartupNotifications(out var news))
-            {
-                GameLog.Info("[NotificationManager] Checking for any missed offline notifications...");
-                var response = await APIManager.Instance.GetUnreadNotificationsAsync();
-                if (!response.IsSuccess)
-                {
-                    GameLog.Warn($"[NotificationManager] Failed to fetch notifications: {response.Error}");
-                    continue;
-                }
-                news = response.Data!;
-            }
-            GameLog.Info($"[NotificationManager] Found {news.Count} missed notifications to process.");
-            foreach (var notification in news) Apply(notification);
-            lastSuccess = APIManager.NetworkUtcNow;
+            news = response.Data!;
         }
-        while (isRefreshQueued);
+        GameLog.Info($"[NotificationManager] Found {news.Count} missed notifications to process.");
+        foreach (var notification in news) Apply(notification);
+        lastSuccess = APIManager.NetworkUtcNow;
     }
 
     /// <summary>The server delivers each notification only once, so a failing one must not stop the others, which may bring money.</summary>

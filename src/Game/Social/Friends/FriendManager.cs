@@ -1,5 +1,6 @@
 using Kestrava.Engine;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using Kestrava.Game.Backend;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Sessions;
@@ -23,8 +24,8 @@ public sealed partial class FriendManager : Component
     readonly List<FriendRequestInfo> _receivedRequests = [];
     readonly List<FriendPresence> newsWhileLoading = []; // presence updates that are newer than the data being loaded
     readonly Queue<string> newFriends = []; // still to be shown: several requests can be accepted at once
-    Task loading = Task.CompletedTask;
-    bool _friendBootstrapRefreshQueued, isOutdated; // a friend was added since the last load, or updates may have been missed
+    readonly Rounds loading = new();
+    bool isOutdated; // a friend was added since the last load, or updates may have been missed
     DateTime _lastFriendBootstrapSuccessUtc; // network time
 
     public static FriendManager? Instance => Only<FriendManager>.Living;
@@ -114,7 +115,7 @@ public sealed partial class FriendManager : Component
     /// <summary>Called after a change: a load that is underway may not include it yet, so another one follows.</summary>
     public void DoubtLoading()
     {
-        if (!loading.IsCompleted) LoadAnew("news_while_loading");
+        if (loading.IsRunning) LoadAnew("news_while_loading");
     }
 
     /// <summary>Called when a friend list is opened.</summary>
@@ -123,17 +124,13 @@ public sealed partial class FriendManager : Component
     void RequestFriendDataRefresh(string reason)
     {
         if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks) return;
-        if (IsFriendBootstrapFresh) Diagnose($"refresh_skip | reason={reason} status=fresh");
-        else if (loading.IsCompleted)
+        if (IsFriendBootstrapFresh)
         {
-            Diagnose($"refresh_start | reason={reason}");
-            loading = LoadOrTellAsync();
+            Diagnose($"refresh_skip | reason={reason} status=fresh");
+            return;
         }
-        else
-        {
-            if (!_friendBootstrapRefreshQueued) Diagnose($"refresh_queue | reason={reason}");
-            _friendBootstrapRefreshQueued = true;
-        }
+        if (!loading.IsAskedAgain) Diagnose($"{(loading.IsRunning ? "refresh_queue" : "refresh_start")} | reason={reason}");
+        _ = loading.Ask(LoadOrTellAsync);
     }
 
     async Task LoadOrTellAsync()
@@ -150,28 +147,23 @@ public sealed partial class FriendManager : Component
 
     async Task LoadFriendDataAsync()
     {
-        do
+        if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks || IsFriendBootstrapFresh) return;
+        GameLog.Info("[FriendManager] Loading friend data...");
+        newsWhileLoading.Clear();
+        isOutdated = false;
+        var response = await APIManager.Instance.GetFriendsBootstrapAsync();
+        if (!response.IsSuccess)
         {
-            _friendBootstrapRefreshQueued = false;
-            if (APIManager.Instance == null || !ShouldRunBackgroundOnlineTasks || IsFriendBootstrapFresh) return;
-            GameLog.Info("[FriendManager] Loading friend data...");
-            newsWhileLoading.Clear();
-            isOutdated = false;
-            var response = await APIManager.Instance.GetFriendsBootstrapAsync();
-            if (!response.IsSuccess)
-            {
-                GameLog.Warn($"[FriendManager] Failed to load friend bootstrap data: {response.Error}");
-                return;
-            }
-            var before = KnownUserIds(); // removed friends are announced too
-            ApplyFriendLoadResponses(response.Data!);
-            ApplyFriendPresenceSnapshot(response.Data!.Presence!);
-            _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
-            foreach (var news in newsWhileLoading) ApplyFriendPresence(news);
-            AnnounceAll([.. before, .. KnownUserIds()]);
-            if (_friendBootstrapRefreshQueued) Diagnose($"refresh_rerun | reason=queued_follow_up");
+            GameLog.Warn($"[FriendManager] Failed to load friend bootstrap data: {response.Error}");
+            return;
         }
-        while (_friendBootstrapRefreshQueued);
+        var before = KnownUserIds(); // removed friends are announced too
+        ApplyFriendLoadResponses(response.Data!);
+        ApplyFriendPresenceSnapshot(response.Data!.Presence!);
+        _lastFriendBootstrapSuccessUtc = NetworkUtcNow;
+        foreach (var news in newsWhileLoading) ApplyFriendPresence(news);
+        AnnounceAll([.. before, .. KnownUserIds()]);
+        if (loading.IsAskedAgain) Diagnose($"refresh_rerun | reason=queued_follow_up");
     }
 
     void ApplyFriendLoadResponses(FriendsBootstrapResponse all)
@@ -253,7 +245,7 @@ public sealed partial class FriendManager : Component
 
     void HearOfFriend(FriendPresence presence)
     {
-        if (!loading.IsCompleted) newsWhileLoading.Add(presence);
+        if (loading.IsRunning) newsWhileLoading.Add(presence);
         ApplyFriendPresence(presence);
     }
 
