@@ -198,7 +198,7 @@ public sealed partial class APIManager
     {
         if (!IsLoggedIn) return AnswerLocally<SuccessResponse>(HttpStatusCode.Unauthorized, NoSession);
         return Read<SuccessResponse>(await Ledger.Ask(
-            Ledger.GiftPath, new SendMoneyRequest(receiverId, amount, currencyType), Balances.Of(ToCurrency(currencyType), -amount)));
+            Wish.GiftPath, new SendMoneyRequest(receiverId, amount, currencyType), Balances.Of(ToCurrency(currencyType), -amount)));
     }
 
     static CurrencyType ToCurrency(string? name) => name switch { "gold" => CurrencyType.Gold, "gem" => CurrencyType.Gem, _ => CurrencyType.Cash };
