@@ -18,12 +18,6 @@ public sealed partial class NetworkConnectionManager
     const string NameIsTaken = "This name is taken.";
     const string NotLoggedIn = "Online play isn't available (not logged in).";
     const string JoinNeedsLogin = "Authentication required to join a room.";
-    /// <summary>Notices about a request that failed in the menu. They are dropped during a drive, where they would seem to be about the current room.</summary>
-    public static bool IsRefusal(string notice) => notice is SignedInElsewhere or NoSuchCode or NameIsTaken or NotLoggedIn
-        || notice.StartsWith("Private room code", StringComparison.Ordinal) || notice.StartsWith("Authentication required", StringComparison.Ordinal)
-        || notice.StartsWith("Failed to switch", StringComparison.Ordinal) || notice.EndsWith("Please try again.", StringComparison.Ordinal)
-        || notice.EndsWith("Please pick another room.", StringComparison.Ordinal) || notice.EndsWith("Please choose another.", StringComparison.Ordinal)
-        || notice.EndsWith("Please wait a minute.", StringComparison.Ordinal);
 
     const double PatienceForRooms = 2; // s
     const double FirstTakeoverPause = 0.3, LongestTakeoverPause = 1.2; // s
@@ -75,12 +69,9 @@ public sealed partial class NetworkConnectionManager
 
     bool Refuse(StartGameResult result, string advice)
     {
-        ReportConnectionError(result.ShutdownReason switch
-        {
-            ShutdownReason.OtherVersion => OtherVersion,
-            ShutdownReason.TooManyTries => "Too many attempts. Please wait a minute.", // e.g. when the player keeps retrying until a friend has opened the room
-            _ => advice,
-        });
+        if (result.ShutdownReason == ShutdownReason.OtherVersion) ReportConnectionError(OtherVersion); // also true on the road
+        else if (result.ShutdownReason != ShutdownReason.TooManyTries) Refuse(advice);
+        else Refuse("Too many attempts. Please wait a minute."); // e.g. when the player keeps retrying until a friend has opened the room
         return false;
     }
 
@@ -89,7 +80,7 @@ public sealed partial class NetworkConnectionManager
     public void JoinRoomByPass(string? shareCode)
     {
         if (!TryParsePrivateRoomShareCode(shareCode, out string region, out string room) || !IsRegion(region))
-            ReportConnectionError(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
+            Refuse(NormalizeInput(shareCode) == "" ? "Pass code is required" : BadRoomCode);
         else JoinSpecificRoom(lastCode = room, region, "private", NoSuchCode);
     }
 
@@ -123,7 +114,7 @@ public sealed partial class NetworkConnectionManager
         stop.ThrowIfCancellationRequested();
         if (!isThere)
         {
-            Say($"Failed to switch to region '{region}'.");
+            Refuse($"Failed to switch to region '{region}'.");
             return false;
         }
         var result = await JoinAsync(NormalizeInput(sessionName), stop);
@@ -156,7 +147,7 @@ public sealed partial class NetworkConnectionManager
         var online = await line.EnsureOnlineStartupReadyAsync(isPatient: false);
         stop.ThrowIfCancellationRequested();
         if (online == OnlineStartupResult.Ready) return true;
-        Say(online switch
+        Refuse(online switch
         {
             OnlineStartupResult.SessionUnavailable => ifLoggedOut,
             OnlineStartupResult.SessionReclaimFailed => $"Unable to reclaim the active session to {wish} a room.",
@@ -191,11 +182,11 @@ public sealed partial class NetworkConnectionManager
         if (!isPrivate || code == "") return await CreateAsync(name == "" ? GenerateRandomRoomName() : name, passCode: null, stop);
         if (!TryParsePrivateRoomShareCode(code, out string region, out code))
         {
-            ReportConnectionError(BadRoomCode);
+            Refuse(BadRoomCode);
             return false;
         }
         if (region == "" || ConnectedRegionCode is not { } here || IsSame(region, here)) return await CreateAsync(code, code, stop);
-        ReportConnectionError($"Private room code region '{region}' does not match your current region '{here}'. "
+        Refuse($"Private room code region '{region}' does not match your current region '{here}'. "
             + $"Share '{BuildPrivateRoomShareCode(here, code)}' instead.");
         return false;
     });

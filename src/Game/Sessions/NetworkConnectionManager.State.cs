@@ -12,6 +12,7 @@ public sealed partial class NetworkConnectionManager
 {
     const float OrphanSweepIntervalSeconds = 10;
 
+    readonly HashSet<string> refusals = [];
     double _nextOrphanSweepUnscaledTime;
 
     public ConnectionState State => lobby.State;
@@ -50,6 +51,16 @@ public sealed partial class NetworkConnectionManager
         Warn(message);
         Say(message);
     }
+
+    /// <summary>Tells the player why something they tried in the menu failed.</summary>
+    public void Refuse(string why)
+    {
+        refusals.Add(why);
+        ReportConnectionError(why);
+    }
+
+    /// <summary>Refusals are outdated once the player drives: there they would seem to be about the current room.</summary>
+    public bool IsRefusal(string notice) => refusals.Contains(notice);
 
     public List<SessionInfo> GetCachedSessions() => [.. lobby.Rooms.All];
 

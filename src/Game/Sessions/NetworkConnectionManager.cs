@@ -82,7 +82,7 @@ public sealed partial class NetworkConnectionManager : Component
         {
             Engine.Log.Error($"The start failed: {fault}");
             Engine.Log.Report(fault);
-            Say("An error occurred. Please try again.");
+            Refuse("An error occurred. Please try again.");
         }
         catch (OperationCanceledException) { }
         if (own.IsCancellationRequested) return; // the player is already returning to the menu
@@ -129,7 +129,7 @@ public sealed partial class NetworkConnectionManager : Component
     {
         string? trouble = await Arrival.ArriveAsync(Runner!, Scenes, stop);
         stop.ThrowIfCancellationRequested();
-        if (trouble is not null) ReportConnectionError(trouble);
+        if (trouble is not null) Refuse(trouble);
         return trouble is null;
     }
 
@@ -159,12 +159,9 @@ public sealed partial class NetworkConnectionManager : Component
     void HandleLostSession(ShutdownReason reason)
     {
         if (IsMenuTransitionInProgress) return;
-        Say(reason switch
-        {
-            ShutdownReason.OtherVersion => OtherVersion, // the server was updated during the session
-            ShutdownReason.GameIsFull => RoomIsFull, // another player took the free seat during the reconnect
-            _ => Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : OnHisWayBack,
-        });
+        if (reason == ShutdownReason.GameIsFull) Refuse(RoomIsFull); // another player took the free seat during the reconnect
+        else if (reason == ShutdownReason.OtherVersion) Say(OtherVersion); // the server was updated during the session
+        else Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : OnHisWayBack);
         _ = ReturnToMenu("kicked");
     }
 
@@ -215,12 +212,12 @@ public sealed partial class NetworkConnectionManager : Component
     {
         if (!line.IsLoggedIn)
         {
-            Say("Authentication required to switch region.");
+            Refuse("Authentication required to switch region.");
             return false;
         }
         if (line.IsTakenOver)
         {
-            Say(SignedInElsewhere);
+            Refuse(SignedInElsewhere);
             return false;
         }
         recovery.StopTrying(); // leaving the lobby makes its attempt fail, which would switch the menu to offline
@@ -235,7 +232,7 @@ public sealed partial class NetworkConnectionManager : Component
         {
             case NetworkCoordinationBus.SignalType.SessionReplacementDetected when !line.IsTakenOver:
                 line.IsTakenOver = true;
-                Say(SignedInElsewhere);
+                Refuse(SignedInElsewhere);
                 _ = ReturnToMenu("kicked");
                 break;
             case NetworkCoordinationBus.SignalType.RealtimeRecoveryRequired when IsMultiplayer: // without this channel the player would miss all server events

@@ -20,10 +20,10 @@ public sealed class SessionTests : Stage
 
     /// <summary>The player pressed Play at once, and the loading screen appeared before the message could be read.</summary>
     [Theory]
-    [InlineData("Connecting to server, please wait...", false)]
-    [InlineData("This room is full. Please pick another room.", false)]
-    [InlineData("Your run was interrupted and does not count.", true)]
-    public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRead)
+    [InlineData("Connecting to server, please wait...", false, false)]
+    [InlineData("This room is full. Please pick another room.", true, false)]
+    [InlineData("Your run was interrupted and does not count.", false, true)]
+    public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRefusal, bool isRead)
     {
         Open();
         var notices = InfoToast.Build(Canvas.New("toast").Area).Object;
@@ -31,7 +31,8 @@ public sealed class SessionTests : Stage
         var loading = new SceneObject("loading").Add<LoadingScreenSingleton>(static screen => screen.canvas = new("cover"));
         GameState.IsInMenu = true;
         Run(0.1);
-        Manager.ReportConnectionError(message);
+        if (isRefusal) Manager.Refuse(message);
+        else Manager.ReportConnectionError(message);
         Run(0.1);
         Assert.True(InfoToast.IsSeen);
         loading.Show();

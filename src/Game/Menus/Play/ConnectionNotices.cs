@@ -41,7 +41,7 @@ public sealed class ConnectionNotices : Component
             (shown, freeAt) = (null, 0);
             if (wasCovered) return;
             refusals.Clear();
-            if (GameState.IsInMenu) refusals.AddRange(waiting.Where(NetworkConnectionManager.IsRefusal));
+            if (GameState.IsInMenu && NetworkConnectionManager.Instance is { } sessions) refusals.AddRange(waiting.Where(sessions.IsRefusal));
             return;
         }
         if (wasCovered) Arrive();

@@ -58,7 +58,7 @@ public sealed class CreatePanelManager : Component
         if (!privateRoomToggle.IsOn) sessions.CreateCustomRoom(name, isPrivate: false, "");
         else if (Code == "") HandlePrivate(true); // show the new code before creating the room
         else if (NetworkConnectionManager.TryParsePrivateRoomShareCode(Code, out _, out _)) sessions.CreateCustomRoom(name, isPrivate: true, Code);
-        else sessions.ReportConnectionError("Private room code is invalid. Use format code or region:code.");
+        else sessions.Refuse("Private room code is invalid. Use format code or region:code.");
     }
 
     /// <summary>Avoids characters that look alike, because friends read the code out to each other, or copy it from a screen.</summary>

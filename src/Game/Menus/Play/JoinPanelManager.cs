@@ -65,7 +65,7 @@ public sealed class JoinPanelManager : Component
     {
         string code = NetworkConnectionManager.NormalizeInput(passInput.Text);
         if (NetworkConnectionManager.Instance is not { } sessions) return;
-        if (code == "") sessions.ReportConnectionError("Private room code is required.");
+        if (code == "") sessions.Refuse("Private room code is required.");
         else sessions.JoinRoomByPass(code);
     }
 

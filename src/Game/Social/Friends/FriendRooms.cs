@@ -65,7 +65,7 @@ public static class FriendRooms
         string? reason = await answer;
         if (sessions == null || sessions.Runner != session) return; // the player has changed sessions meanwhile
         if (CharacterManager.FindByUserId(userId) != null) Join(userId, room, region); // the friend has arrived here meanwhile
-        else if (reason is not null) sessions.ReportConnectionError(reason);
+        else if (reason is not null) sessions.Refuse(reason);
         else await sessions.ChangeRoomsAsync(room, region);
     }
 
