@@ -52,6 +52,20 @@ public sealed class WordsTests
         Assert.Empty(english);
     }
 
+    /// <summary>Players read these reasons as the server writes them. What it refuses with 400, 403 or 404, no screen offers.</summary>
+    [Fact]
+    public void What_the_server_says_about_friends_clans_letters_and_stakes_is_translated()
+    {
+        string server = Path.GetFullPath("../../src/Server", Storage.BakedFolder);
+        var said = from file in (string[])[.. Directory.GetFiles($"{server}/Social", "*.cs"), $"{server}/Notifications/Inbox.cs", $"{server}/Money/Pots.cs"]
+            from line in File.ReadLines(file)
+            where !Regex.IsMatch(line, @"Refused\(40[034]")
+            from Match text in Regex.Matches(line, @"""([A-Z][^""]*\.)""")
+            select text.Groups[1].Value;
+        Assert.Contains("Your friend's room is full.", said);
+        Assert.Empty(said.Except(Words.In("de").Keys));
+    }
+
     /// <summary>These names come from lists, not from a screen's own lines.</summary>
     [Fact]
     public void What_can_be_painted_bears_a_translated_name()
