@@ -2,7 +2,6 @@ using System.Numerics;
 using Kestrava.Engine.Input;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
-using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
 
@@ -18,17 +17,8 @@ public static class Focus
     const double StillDrives = 1; // seconds until a driver notices that a screen has opened
     const double StillTaps = 0.7, MostTaps = 2; // seconds between two taps on the handbrake, and for how long they may continue after a screen has opened
     const double StillWrites = 2; // seconds until a player who is typing notices that a screen has opened
-    const float Straightness = 8; // how much it matters that a control lies straight ahead
-    const float Beside = 0.25f;   // how straight ahead a control to the left or right must lie
-    const float WellBeside = 0.7f; // the same when the focus is on a value: the player may only want to change it beyond its end
-    const float InLine = 3;       // factor for controls in the same row or column
-    const float OutOfSight = 1e-3f; // factor for controls that a list has scrolled out of sight
-    const float SamePlace = 2;    // pixels
-    const float OfMiddles = 0.06f; // how much the middle of a control matters: a wide control is straight below everything above it
 
     static readonly List<FocusPanel> panels = [];
-    static readonly List<FocusFrame> surroundings = [];
-    static readonly List<Control> candidates = [];
     static Control? current, pressed;
     static bool isUntouched; // the screen is new, and the player has not moved the focus yet
     static SceneObject? row; // the parent of the current control
@@ -80,7 +70,7 @@ public static class Focus
 
     /// <summary>The same for hints that show keys: they stay visible in a frame in which a key was used up.</summary>
     public static bool IsOnTop(SceneObject element) => Panel is not FocusPanel panel || IsWithin(element, panel.Object)
-        || panel.IsOpen && surroundings.Exists(frame => IsWithin(element, frame.Object));
+        || panel.IsOpen && FocusFrame.All.Exists(frame => IsWithin(element, frame.Object));
 
     /// <summary>
     /// Call this when a key has been handled: nothing else reacts to it in this frame, and an accidental second press does not act on what it has opened.
@@ -114,7 +104,7 @@ public static class Focus
     /// <summary>Whether keys or gamepad are changing a value right now. It is final only when they are released.</summary>
     public static bool IsPulling => Current is Grip { IsHeld: true } || direction != Vector2.Zero && changesValue == true;
 
-    static bool IsWithin(SceneObject element, SceneObject top)
+    internal static bool IsWithin(SceneObject element, SceneObject top)
     {
         for (var at = element; at != null; at = at.Parent)
             if (at == top) return true;
@@ -123,8 +113,6 @@ public static class Focus
 
     internal static FocusPanel? Panel => panels.Count > 0 ? panels[^1] : null;
 
-    internal static void Add(FocusFrame frame) => surroundings.Add(frame);
-    internal static void Remove(FocusFrame frame) => surroundings.Remove(frame);
 
     internal static void Open(FocusPanel panel)
     {
@@ -135,7 +123,7 @@ public static class Focus
         if (Panel != panel) return; // it has opened below a panel that stays on top
         panel.Returns = Current is Control before && !IsWithin(before.Object, panel.Object) ? before : null;
         panel.Left = (row, place);
-        Choose(FindFirst(panel));
+        Choose(Arrows.FindFirst(panel));
         (isUntouched, row, openedAt) = (true, null, Clock.UnscaledTime);
         IsShown |= Devices.LastUsed == DeviceKind.Pad; // its first press acts at once, so the player must see where
         repeatsAt = double.MaxValue; // a direction that is still held was meant for the previous screen
@@ -195,15 +183,15 @@ public static class Focus
         bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen opened
-        if (isUntouched) Choose(FindFirst(panel));
+        if (isUntouched) Choose(Arrows.FindFirst(panel));
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin || StandsOutside(panel);
-        if (Current == null) Choose(FindInPlace(panel));
+        if (Current == null) Choose(Arrows.FindInPlace(panel, row, place));
         if (Current == null)
         {
-            Choose(FindFirst(panel));
+            Choose(Arrows.FindFirst(panel));
             isUntouched = StandsOutside(panel);
         }
-        if (Current is Control now) (row, place) = (now.Object.Parent, MiddleOf(now));
+        if (Current is Control now) (row, place) = (now.Object.Parent, Arrows.MiddleOf(now));
 
         if (Current is Grip { IsHeld: true } grip)
         {
@@ -222,7 +210,7 @@ public static class Focus
             Move(panel, wanted);
         }
         if (!acts || Current is not Control control || IsSecondPress(control) || !IsOpenToTouches(control.Object)) return;
-        bool isMeant = IsShown || !IsScrolledAway(control);
+        bool isMeant = IsShown || !Arrows.IsScrolledAway(control);
         IsShown = true;
         (pressed, pressedAt) = (control, Clock.UnscaledTime);
         if (LeavesEnter(control) && FindConfirming(panel) is Button next)
@@ -232,7 +220,7 @@ public static class Focus
             pressed = control; // pressing the same control again is intended
         }
         else if (isMeant) control.Act();
-        else ShowInList(control);
+        else Arrows.ShowInList(control);
     }
 
     /// <summary>Whether the focus is outside the screen, because the screen has no controls: perhaps it is still loading.</summary>
@@ -262,7 +250,7 @@ public static class Focus
         return false;
     }
 
-    static Button? FindConfirming(FocusPanel panel)
+    internal static Button? FindConfirming(FocusPanel panel)
     {
         var buttons = new List<Button>();
         panel.Object.FindInChildren(buttons);
@@ -289,15 +277,12 @@ public static class Focus
         if (field != null && Devices.Typed.Any(static stroke => !stroke.WithCtrl && !string.IsNullOrWhiteSpace(stroke.Text))) field.BeginWriting();
     }
 
-    /// <summary>Moves to the next text field of the screen, line by line, and from the last one to the first.</summary>
+    /// <summary>Moves to the next text field of the screen, for the Tab key.</summary>
     internal static void LeaveFor(InputField from, int step)
     {
         if (Panel is not FocusPanel panel || !IsWithin(from.Object, panel.Object)) return;
-        List<InputField> fields = [.. Candidates(panel).OfType<InputField>().OrderBy(static field => MathF.Round(MiddleOf(field).Y / SamePlace))
-            .ThenBy(static field => MiddleOf(field).X)];
-        if (fields.Count < 2) return;
-        var next = fields[(fields.IndexOf(from) + step + fields.Count) % fields.Count];
-        ShowInList(next);
+        if (Arrows.NextField(panel, from, step) is not InputField next) return;
+        Arrows.ShowInList(next);
         next.BeginWriting();
     }
 
@@ -321,188 +306,22 @@ public static class Focus
         if (Current is not Control control) return;
         if (!wasShown)
         {
-            ShowInList(control); // the first press only shows where the focus is
+            Arrows.ShowInList(control); // the first press only shows where the focus is
             return;
         }
         int along = control is Choice { IsUpright: true } ? -(int)towards.Y : (int)towards.X;
         if (changesValue != false) changesValue = along != 0 && control.Change(along) || changesValue == true;
         if (changesValue == true) return;
-        var next = Next(panel, control, towards);
-        if (control.Object.FindInParents<ScrollView>() is ScrollView text && text.ScrollsDown
-            && (next == null || StandsBeside(next, text)) && text.Step((int)towards.Y)) return; // there is more to read
-        if (next == null)
-        {
-            if (towards.X == 0) Read(panel, (int)towards.Y);
-            return;
-        }
-        if (towards.Y > 0 && next.LeadsAway && FindFirst(panel) is Control main && LiesBetween(main, next, control)) next = main;
-        next = Entrance(panel, control, next, towards);
+        if (Arrows.Lead(panel, control, towards) is not Control next) return;
         Set(next);
         pressedAt = double.NegativeInfinity; // the next press is meant for this control
-        ShowInList(next);
-    }
-
-    /// <summary>Scrolls a list without controls when the arrows lead nowhere else. Otherwise its end could not be reached with keys or gamepad.</summary>
-    static void Read(FocusPanel panel, int notches)
-    {
-        var lists = new List<ScrollView>();
-        panel.Object.FindInChildren(lists);
-        foreach (var list in lists)
-        {
-            bool isToRead = list.IsActiveAndEnabled && list.ScrollsDown && !Candidates(panel).Exists(control => IsWithin(control.Object, list.Object));
-            if (isToRead && list.Step(notches)) return;
-        }
-    }
-
-    static void ShowInList(Control control)
-    {
-        if (control.Object.FindInParents<ScrollView>() is ScrollView list) list.Show(control.Area);
-    }
-
-    /// <summary>
-    /// The nearest control in a direction. Controls to the side of it count as much further away; otherwise the far end of a row could not be reached.
-    /// </summary>
-    static Control? Next(FocusPanel panel, Control from, Vector2 towards)
-    {
-        var start = MiddleOf(from);
-        var here = from.Area.BoundsOnScreen;
-        Control? best = null;
-        float most = 0, least = towards.X == 0 ? 0 : from is Choice or Slider or Toggle ? WellBeside : Beside;
-        var list = towards.X == 0 ? from.Object.FindInParents<ScrollView>() : null;
-        foreach (var control in Candidates(panel))
-        {
-            if (control == from || control.Card is Control card && (card != from || towards != Vector2.UnitY)) continue;
-            if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView other && other != list && StandsBeside(from, other)
-                && StandBeside(here, other.Window.BoundsOnScreen)) continue; // a list at the side is reached with left and right
-            var way = (MiddleOf(control) - start) * new Vector2(1, -1);
-            var there = control.Area.BoundsOnScreen;
-            if (towards.X == 0 && control.Card != from && from.Card != control && StandBeside(here, there)) continue;
-            float gap = towards.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
-            if (towards.X == 0 && control.Object.FindInParents<ScrollView>() is ScrollView entered && entered != list && entered.ScrollsDown
-                && !StandsBeside(from, entered)) gap = 0; // a list counts as straight below, wherever the buttons of its rows are
-            way = towards.X != 0 ? new(way.X, gap + MathF.Abs(way.Y) * OfMiddles) : new(gap + MathF.Abs(way.X) * OfMiddles, way.Y);
-            float away = MathF.Max(1, way.Length()), straight = Vector2.Dot(way, towards) / away, nearness = MathF.Pow(straight, Straightness) / away;
-            if (gap == 0) nearness *= InLine;
-            if (IsScrolledAway(control, from))
-            {
-                if (towards.X != 0 && gap > 0) continue; // far along a list that lies above or below
-                nearness *= OutOfSight;
-            }
-            if (list != null && !IsWithin(control.Object, list.Object)) nearness *= OutOfSight; // arrows leave a list only at its end, whatever covers its edge
-            if (straight <= least || nearness <= most) continue;
-            if (towards.X != 0 && gap > 0 && (Spans(there, start.X) || Spans(here, there.MidX))) continue; // that lies above or below
-            most = nearness;
-            best = control;
-        }
-        return best;
-    }
-
-    /// <summary>
-    /// When the focus enters a row, it goes to the selected control, if that is visible, instead of the nearest. A column at the side is entered at its near
-    /// end.
-    /// </summary>
-    static Control Entrance(FocusPanel panel, Control from, Control next, Vector2 towards)
-    {
-        var row = next.Object.Parent!;
-        if (IsWithin(from.Object, row)) return next;
-        foreach (var control in Candidates(panel))
-        {
-            if (control.Object.Parent != row || IsScrolledAway(control, from)) continue;
-            if (control.IsChosen && (MiddleOf(control) - MiddleOf(from)).X * towards.X >= 0) return control; // right never leads to the left
-            if (towards.Y < 0 && LiesBetween(control, from, next) || towards.Y > 0 && LiesBetween(control, next, from)) next = control;
-        }
-        return next;
-    }
-
-    static Vector2 MiddleOf(Control control) => control.Area.ScreenPoint(At.Middle);
-
-    /// <summary>
-    /// Whether a list has scrolled the control out of sight. From outside, only visible controls are reached; within the list, arrows also lead beyond its
-    /// edges.
-    /// </summary>
-    static bool IsScrolledAway(Control control, Control? from = null)
-    {
-        for (var at = control.Object.Parent; at != null && (from == null || !IsWithin(from.Object, at)); at = at.Parent)
-            if (at.Get<ScrollView>() is ScrollView list && !list.Window.Contains(MiddleOf(control))) return true;
-        return false;
-    }
-
-    /// <summary>Whether two controls are side by side, even if one is a few pixels higher.</summary>
-    static bool StandBeside(SKRect one, SKRect other) =>
-        MathF.Min(one.Bottom, other.Bottom) - MathF.Max(one.Top, other.Top) > MathF.Min(one.Height, other.Height) / 2;
-
-    static bool StandsBeside(Control control, ScrollView list)
-    {
-        var (one, other) = (control.Area.BoundsOnScreen, list.Window.BoundsOnScreen);
-        return Gap(one.Left, one.Right, other.Left, other.Right) > 0;
-    }
-
-    /// <summary>Whether a control is below one and above another, however far to the side.</summary>
-    static bool LiesBetween(Control control, Control above, Control below) =>
-        control.Area.BoundsOnScreen.Bottom <= below.Area.BoundsOnScreen.Top && control.Area.BoundsOnScreen.Top >= above.Area.BoundsOnScreen.Bottom;
-
-    static bool Spans(SKRect one, float x) => one.Left <= x && x <= one.Right;
-
-    static float Gap(float low, float high, float otherLow, float otherHigh) => MathF.Max(0, MathF.Max(otherLow - high, low - otherHigh));
-
-    static Control? FindFirst(FocusPanel panel)
-    {
-        Control? first = null;
-        int most = -1;
-        foreach (var control in Candidates(panel))
-        {
-            int worth = control.IsFirst ? 3 : control.LeadsAway || !IsWithin(control.Object, panel.Object) ? 0 : IsScrolledAway(control) ? 1 : 2;
-            if (worth > most) (first, most) = (control, worth);
-        }
-        return most <= 0 && FindConfirming(panel) is Button named ? named : first; // even if disabled, it shows which key confirms
-    }
-
-    /// <summary>
-    /// Lists and buttons are often rebuilt by a press on one of them. The focus then stays at the same place, even if the control there is disabled now:
-    /// elsewhere, a second press would do something else. If nothing is there any more, it goes to the first control, or to the nearest.
-    /// </summary>
-    static Control? FindInPlace(FocusPanel panel)
-    {
-        var around = row;
-        while ((object?)around != null && around.IsGone) around = around.Parent; // removed by the press
-        if (around == null || !IsWithin(around, panel.Object)) return null;
-        candidates.Clear();
-        around.FindInChildren(candidates);
-        if (candidates.Find(static one => one.IsActiveAndEnabled && Vector2.Distance(MiddleOf(one), place) < SamePlace) is Control same) return same;
-        Control? next = null;
-        float least = float.MaxValue;
-        foreach (var control in Candidates(panel))
-        {
-            if (!IsWithin(control.Object, around)) continue;
-            float away = Vector2.Distance(MiddleOf(control), place);
-            if (control.IsFirst) away = MathF.Min(away, SamePlace);
-            if (away < least) (next, least) = (control, away);
-        }
-        return next;
-    }
-
-    static List<Control> Candidates(FocusPanel panel)
-    {
-        candidates.Clear();
-        panel.Object.FindInChildren(candidates);
-        if (panel.IsOpen)
-            foreach (var frame in surroundings) frame.Object.FindInChildren(candidates);
-        candidates.RemoveAll(static control => !control.IsUsable || StandsFarAside(control.Object));
-        return candidates;
-    }
-
-    /// <summary>Whether the element is inside a part of a list that has not been laid out, so that its position is unknown.</summary>
-    static bool StandsFarAside(SceneObject element)
-    {
-        for (var at = element.Parent; at != null; at = at.Parent)
-            if (at.Get<Area>() is Area area && area.IsFarAside) return true;
-        return false;
+        Arrows.ShowInList(next);
     }
 
     internal static void Reset()
     {
         panels.Clear();
-        surroundings.Clear();
+        FocusFrame.All.Clear();
         current = pressed = null;
         isUntouched = false;
         row = null;
@@ -514,27 +333,4 @@ public static class Focus
         pressedAt = double.NegativeInfinity;
         Taken = default;
     }
-}
-
-/// <summary>A screen or dialog that takes the focus while it is open and gives it back when it closes.</summary>
-public sealed class FocusPanel : Component
-{
-    internal Control? Returns;
-    internal (SceneObject? Row, Vector2 Place) Left; // where the focus was
-
-    /// <summary>The focus can also reach the buttons around the screen, see <see cref="FocusFrame"/>. Not for dialogs.</summary>
-    public bool IsOpen;
-
-    /// <summary>Stays above all other panels, like a loading screen: those that open meanwhile get the focus only when it closes.</summary>
-    public bool StaysOnTop;
-
-    protected internal override void Enabled() => Focus.Open(this);
-    protected internal override void Disabled() => Focus.Close(this);
-}
-
-/// <summary>Buttons around every screen, such as the back button and the balances.</summary>
-public sealed class FocusFrame : Component
-{
-    protected internal override void Enabled() => Focus.Add(this);
-    protected internal override void Disabled() => Focus.Remove(this);
 }
