@@ -42,6 +42,9 @@ public static class Devices
     /// <summary>In <see cref="Clock.UnscaledTime"/>. Shows whether somebody is still playing.</summary>
     public static double LastUsedAt { get; private set; }
 
+    /// <summary>The time of the last frame in which a key, a button or a finger was pressed or released.</summary>
+    internal static double PressedAt { get; private set; }
+
     /// <summary>True while a text field or something else takes the keyboard: the driving keys are off.</summary>
     public static bool IsTyping
     {
@@ -211,6 +214,7 @@ public static class Devices
         if (down[report.Code] == report.Down) return;
         (report.Down ? wentDown : wentUp)[report.Code] = true;
         down[report.Code] = report.Down;
+        PressedAt = Clock.UnscaledTime;
     }
 
     static void ApplyTouch(in Report report)
@@ -218,6 +222,7 @@ public static class Devices
         long finger = report.Code;
         var position = new Vector2(report.Value.X, report.Value.Y);
         int at = touches.FindIndex(touch => touch.Finger == finger);
+        if ((TouchPhase)(int)report.Value.Z is TouchPhase.Began or TouchPhase.Ended) PressedAt = Clock.UnscaledTime;
         if (at < 0) touches.Add(new(finger, (TouchPhase)(int)report.Value.Z, position, Vector2.Zero));
         else if (touches[at].Phase == TouchPhase.Began && report.Down) Queue(report); // a tap within one frame begins now, and ends in the next
         else
@@ -264,6 +269,7 @@ public static class Devices
         touches.Clear();
         IsTyping = MayType = IsPointerLocked = isEcho = false;
         LastUsed = DeviceKind.Keyboard;
+        PressedAt = 0;
         VirtualControls.Reset();
         Keycaps.Reset();
         Padcaps.Reset();

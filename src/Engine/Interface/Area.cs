@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrava.Engine.Objects;
+using Kestrava.Engine.Time;
 using SkiaSharp;
 
 namespace Kestrava.Engine.Interface;
@@ -11,6 +12,8 @@ namespace Kestrava.Engine.Interface;
 /// </summary>
 public sealed class Area : Component
 {
+    const float Jump = 0.4f; // of its own size; from there on a press may hit its neighbour
+
     Vector2 anchorMin = new(0.5f), anchorMax = new(0.5f), pivot = new(0.5f), anchoredPosition, sizeDelta;
 
     // found by the last layout
@@ -20,6 +23,9 @@ public sealed class Area : Component
     long measured = -1;
     float contentWidth, contentHeight, heightFor = -1;
     bool hasFailed;
+
+    /// <summary>When its row or column last moved it to where a neighbour was, for example because one above it has gone.</summary>
+    internal double JumpedAt { get; private set; } = double.NegativeInfinity;
 
     public Vector2 AnchorMin { get => anchorMin; set => anchorMin = value; }
     public Vector2 AnchorMax { get => anchorMax; set => anchorMax = value; }
@@ -205,7 +211,13 @@ public sealed class Area : Component
     }
 
     /// <summary>Takes the place given by its layout group: the lower left corner, relative to the parent's lower left corner.</summary>
-    internal void TakeFrom(Area parent, Vector2 corner, Vector2 size) => Take(corner + size * pivot - parent.Found * parent.pivot, size);
+    internal void TakeFrom(Area parent, Vector2 corner, Vector2 size)
+    {
+        var (before, hadPlace) = (Transform.LocalPosition, Found != Vector2.Zero);
+        Take(corner + size * pivot - parent.Found * parent.pivot, size);
+        var move = Vector3.Abs(Transform.LocalPosition - before);
+        if (hadPlace && (move.X > size.X * Jump || move.Y > size.Y * Jump)) JumpedAt = Clock.UnscaledTime;
+    }
 
     void Take(Vector2 place, Vector2 size)
     {

@@ -13,7 +13,6 @@ public static class Focus
 {
     const float FirstRepeat = 0.4f, NextRepeats = 0.11f; // seconds until a held direction repeats
     const double FillsWithin = 0.5; // seconds that a new screen may take to create its controls
-    const double SecondPress = 0.3; // seconds in which many players accidentally press twice
     const double StillDrives = 1; // seconds until a driver notices that a screen has opened
     const double StillTaps = 0.7, MostTaps = 2; // seconds between two taps on the handbrake, and for how long they may continue after a screen has opened
     const double StillWrites = 2; // seconds until a player who is typing notices that a screen has opened
@@ -112,7 +111,6 @@ public static class Focus
     }
 
     internal static FocusPanel? Panel => panels.Count > 0 ? panels[^1] : null;
-
 
     internal static void Open(FocusPanel panel)
     {
@@ -215,7 +213,7 @@ public static class Focus
         (pressed, pressedAt) = (control, Clock.UnscaledTime);
         if (LeavesEnter(control) && FindConfirming(panel) is Button next)
         {
-            next.Press();
+            next.Act();
             UseUpKey();
             pressed = control; // pressing the same control again is intended
         }
@@ -235,7 +233,7 @@ public static class Focus
     /// <summary>
     /// Whether this is an accidental second press: the first one changed the screen, so the second was not meant for the control that is there now.
     /// </summary>
-    static bool IsSecondPress(Control control) => Clock.UnscaledTime < pressedAt + SecondPress && (control != pressed || openedAt >= pressedAt);
+    static bool IsSecondPress(Control control) => Clock.UnscaledTime < pressedAt + Button.SecondPress && (control != pressed || openedAt >= pressedAt);
 
     /// <summary>Whether an element reacts to input. Groups that block an accidental second click also block a second key press.</summary>
     public static bool IsOpenToTouches(SceneObject? element) => !IsInGroup(element, static group => !group.CatchesTouches || group.StopsTouches);

@@ -204,6 +204,7 @@ public static class CarWidgets
     public static Button PriceButton(this Area parent, string price, Func<bool>? canPay = null)
     {
         var button = parent.Pressable(price, PressGround.Card, 0);
+        button.IsFinal = true;
         button.Get<PressLook>()!.Radius = Surfaces.Button;
         button.Get<Column>()!.Padding = new(14, 0);
         var text = button.Area.Price(price, canPay);

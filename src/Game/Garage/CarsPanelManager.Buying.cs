@@ -90,11 +90,7 @@ public sealed partial class CarsPanelManager
         Confirmation.Hide();
         if (Stage != null) Stage.SpawnCarByOwnedKey(key);
         if (garageManager.IsInitialCarSelection) MenuTransitionManager.Instance!.GoToMainMenu();
-        else NewCarMoment.Show(key, () =>
-        {
-            garageManager.EnterGarage(CarGarageManager.GarageState.Owned);
-            strip.Object.Shield(); // another car may be where "Continue" was
-        });
+        else NewCarMoment.Show(key, () => garageManager.EnterGarage(CarGarageManager.GarageState.Owned));
     }
 
     void TellOfPurchase(CarScriptableData car, CurrencyAmount price)

@@ -92,7 +92,6 @@ public sealed partial class CarsPanelManager : Component
         garageManager.NotePanelViewed(state);
         if (isCatalogue) ShowCatalogue(firstNewCar);
         else ShowOwnedCars();
-        if (isFirst) Confirmation.ShieldUnread(); // the first car is bought without a confirmation
         if (wasOnCard && (uint)chosen < (uint)cards.Count) Focus.Set(cards[chosen]); // Enter must act on the car that is shown
     }
 
@@ -112,7 +111,6 @@ public sealed partial class CarsPanelManager : Component
     {
         if (isCatalogue || UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
         ShowPanel(CarGarageManager.GarageState.Owned);
-        strip.Object.Shield(); // another car may be where the player is about to press
     }
 
     void HearOfLevel(int before, int now) => StartRoutine(OpenLocks());
@@ -122,7 +120,6 @@ public sealed partial class CarsPanelManager : Component
         yield return Wait.NextFrame; // the level may come from a purchase that is still being completed
         if (!isCatalogue || currentlyPreviewedCar is null) yield break;
         ShowAgain(CarGarageManager.GarageState.New);
-        strip.Object.Shield();
     }
 
     void ShowCatalogue(int first)

@@ -71,8 +71,6 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         if (selectedUpgrade is null) return;
         SetupUpgradesForCategory();
         OnTierSelected(currentlySelectedTier, isInstant: true);
-        strip.Object.Shield();
-        Confirmation.ShieldUnread();
     }
 
     void ShowCar()
@@ -164,7 +162,6 @@ public sealed partial class UpgradePanelManager : Component, IMenuInternalBackHa
         _visit.Browsed.Add(TabName);
         CacheEngineCurveMax();
         SetupUpgradesForCategory();
-        strip.Object.Shield(); // its tiers appear where the parts were
         int next = EquippedTier + 1;
         bool leadsOn = selectedUpgrade.isSequential && next < selectedUpgrade.tiers.Count && !IsTierOwned(next);
         OnTierSelected(leadsOn ? next : EquippedTier, isInstant: true);

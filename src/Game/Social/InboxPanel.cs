@@ -128,11 +128,7 @@ public sealed class InboxPanel : Component
                     $"{PlayerText.HarmlessName(request.OtherUsername)} sent you a friend request", "Accept friend request?")] =
                     yes => yes ? friends.AcceptFriendRequest(request.RequestId ?? "") : friends.RejectFriendRequest(request.RequestId ?? "");
 
-        foreach (var settled in asked.Keys.Except(open.Keys).ToArray())
-        {
-            asked.Remove(settled);
-            content.Object.Shield(); // the rows below move up under the pointer
-        }
+        foreach (var settled in asked.Keys.Except(open.Keys).ToArray()) asked.Remove(settled);
         foreach (var row in content.Object.Children.Except(asked.Values).ToArray()) row.Destroy();
         foreach (var (question, answer) in open)
             if (!asked.ContainsKey(question)) asked[question] = content.Ask(question, answer);

@@ -26,7 +26,6 @@ public sealed class ConfirmationPanelController : Component
 
     const float Height = 60, ButtonHeight = 44, SentenceWidth = 190;
     const int LongestLine = 26; // characters; a longer sentence wraps to two lines
-    const double PressedTwice = 0.4; // seconds after a new question in which a key press may still be meant for the previous one
 
     static readonly Hint yes = new("F", "Y"); // a key of its own, because reaching the button with the arrows would change the selection on the way
 
@@ -38,7 +37,6 @@ public sealed class ConfirmationPanelController : Component
 
     Area place = null!, strip = null!, row = null!;
     Button? main;
-    double askedAt;
     Control? askedOn; // the control that had the focus before the question
     Action? onApproveAction, onCancelAction, onDuplicateAction, onRewardedAction, onSequentialLockedAction, onCarShopAction;
     bool _hasItems, _categoriesVisible = true, _usePlacementPositionOnly;
@@ -75,7 +73,7 @@ public sealed class ConfirmationPanelController : Component
         if (removes) row.IconButton(Icons.Delete, ButtonHeight, ButtonKind.Danger).Clicked += Cancel;
         else AddWayBack();
         if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += Duplicate;
-        AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve);
+        AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve).IsFinal = totalCostText.Length > 0;
     }
 
     /// <summary>The player pays by watching an advert, so no price is shown.</summary>
@@ -131,7 +129,7 @@ public sealed class ConfirmationPanelController : Component
         }
         AddWords(title, $"{Math.Min(costForStep, totalOwned)} of {Math.Max(costForStep, totalOwned)}", () => totalOwned >= costForStep, null);
         AddWayBack();
-        AddMain("Use", Approve);
+        AddMain("Use", Approve).IsFinal = true;
     }
 
     public void ShowConsume(string itemName, Action? onApprove, Action? onCancel) =>
@@ -150,7 +148,8 @@ public sealed class ConfirmationPanelController : Component
         }
         Ask(isTooDear ? "You cannot afford it" : "", price.ToFormattedString(), () => price.CanAfford(), icon: isTooDear ? Icons.Lock : null);
         onCarShopAction = isTooDear ? null : onBuy;
-        AddMain("BUY", () => onCarShopAction?.Invoke()).IsInteractable = !isTooDear;
+        var buy = AddMain("BUY", () => onCarShopAction?.Invoke());
+        (buy.IsFinal, buy.IsInteractable) = (true, !isTooDear);
     }
 
     public void Hide()
@@ -166,27 +165,23 @@ public sealed class ConfirmationPanelController : Component
     void Approve() => AnswerWith(onApproveAction);
     void Cancel() => AnswerWith(onCancelAction);
 
-    /// <summary>Blocks clicks for a moment after a question appears with its page or after an answer, so that a double click cannot answer it unread.</summary>
-    public void ShieldUnread() => strip.Object.Shield(DoubleClick.Unread);
-
-    /// <summary>If the callback asks the next question, the strip stays open, and a double click does not answer that one too.</summary>
+    /// <summary>If the callback asks the next question, the strip stays open.</summary>
     void AnswerWith(Action? answer)
     {
         int asked = questions;
         answer?.Invoke();
         if (this == null) return;
         if (asked == questions) Hide();
-        else ShieldUnread();
+        else if (main != null) main.Renew(); // the player cannot have read the next price yet
     }
 
     protected override void Frame()
     {
         place.Object.SetActive(StoreManager.Active == null); // the store covers the screen that asked
-        if (!IsShown || Clock.UnscaledTime < askedAt + PressedTwice || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North)
-            || !Focus.Reaches(strip.Object) || !Focus.IsOpenToTouches(strip.Object)) return;
+        if (!IsShown || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North) || !Focus.Reaches(strip.Object)) return;
         Focus.UseUpKey();
         if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // selects it first, to show its price
-        else if (main != null) main.Press(); // level-locked items have no main button
+        else if (main != null && main.WasSeen) main.Press(); // level-locked items have no main button
     }
 
     /// <summary>
@@ -201,11 +196,7 @@ public sealed class ConfirmationPanelController : Component
         return !button.IsChosen && cards.Exists(static card => card.IsChosen);
     }
 
-    void Duplicate()
-    {
-        onDuplicateAction?.Invoke();
-        if (this != null) strip.Object.Shield();
-    }
+    void Duplicate() => onDuplicateAction?.Invoke();
 
     void GoToCrates() => AnswerWith(StoreRouting.OpenCrates);
 
@@ -254,7 +245,6 @@ public sealed class ConfirmationPanelController : Component
     void Ask(string about, string line, Func<bool>? canPay = null, Icon? icon = null)
     {
         questions++;
-        askedAt = Clock.UnscaledTime;
         if (!IsChosenHere) askedOn = Focus.Current;
         Forget();
         row.Clear();

@@ -142,12 +142,8 @@ public sealed partial class CustomizePanelManager
         if (pending is not null) Propose(pending);
     }
 
-    /// <summary>A new level opens locks, so "Buy" may appear right where the player is about to press undo.</summary>
-    void HearOfLevel(int before, int now)
-    {
-        ComeBack();
-        Confirmation.ShieldUnread();
-    }
+    /// <summary>A new level opens locks.</summary>
+    void HearOfLevel(int before, int now) => ComeBack();
 
     /// <summary>Pays, takes the item from the inventory and saves the car, or reverts the change if that fails.</summary>
     bool Keep(LookChange change, bool isPaidByAdvert = false, bool isAsked = true)

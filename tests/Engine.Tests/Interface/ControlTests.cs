@@ -200,6 +200,51 @@ public class ControlTests
         }
     }
 
+    /// <summary>Nobody can stop a finger that is already on its way.</summary>
+    [Theory]
+    [InlineData(false, 0.3f)]
+    [InlineData(true, 0.6f)]
+    public void A_button_that_has_just_come_moved_or_changed_ignores_what_was_meant_for_another(bool isFinal, float takes)
+    {
+        screen.Object.Add<FocusPanel>();
+        var list = screen.Child("list").Hang(At.TopLeft, 200, 0);
+        list.Object.Add<Column>();
+        var above = New<Button>(list, 0, 0);
+        var button = New<Button>(list, 0, 0);
+        int presses = 0, expected = 0;
+        button.Clicked += () => presses++;
+        button.IsFinal = isFinal;
+        GameLoop.Step(0.3f);
+        Focus.Set(button);
+        Act();
+        Assert.Equal(expected = 2, presses);
+
+        foreach (var change in (Action[])[above.Object.Destroy, () => Toggle(button), button.Renew])
+        {
+            GameLoop.Step(0.3f); // it does not come from the last press
+            change();
+            GameLoop.Step(0.01f);
+            Focus.Set(button);
+            Act();
+            Assert.Equal(expected, presses);
+            GameLoop.Step(takes);
+            Act();
+            Assert.Equal(expected += 2, presses);
+        }
+
+        void Act()
+        {
+            Hand.Click(button);
+            Hand.Tap(Key.Enter);
+        }
+
+        static void Toggle(Button button)
+        {
+            button.Object.SetActive(false);
+            button.Object.SetActive(true);
+        }
+    }
+
     [Fact]
     public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
     {
@@ -814,6 +859,7 @@ public class ControlTests
         {
             var built = New<Button>(screen, 300, 0);
             built.Clicked += () => pressed++;
+            built.IsFinal = true;
             return built;
         }
     }

@@ -85,7 +85,7 @@ public class PointerTests
         above.Object.SetActive(true);
         GameLoop.Step(0.3f);
         Hand.Click(new Vector2(50, 50));
-        Hand.Click(new Vector2(60, 60)); // at another place
+        Hand.Click(new Vector2(60, 60)); // aimed at another place
         Assert.Equal(3, events.Count("click".Equals));
     }
 

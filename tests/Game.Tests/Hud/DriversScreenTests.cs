@@ -475,7 +475,7 @@ public sealed class DriversScreenTests : SaveFolder
     [InlineData(true)]
     [InlineData(false)]
     [InlineData(false, true)]
-    public void Whoever_presses_just_as_somebody_opens_a_race_joins_it_only_for_the_stake_that_he_has_read(bool wantsPot, bool choosesLast = false)
+    public void A_race_that_somebody_opens_just_now_is_joined_only_when_its_stake_can_have_been_read(bool wantsPot, bool choosesLast = false)
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
         var chat = new SceneObject("chat").Add<Chat>();
@@ -489,10 +489,10 @@ public sealed class DriversScreenTests : SaveFolder
         if (choosesLast) Tap(Key.J);
         else Show(lobby);
         Tap(Key.Enter);
-        Assert.Equal(wantsPot ? 1 : 0, pressed);
+        Assert.Equal(0, pressed);
         Run(0.6f);
         Tap(Key.Enter);
-        Assert.Equal(wantsPot ? 2 : 1, pressed);
+        Assert.Equal(1, pressed);
         Assert.False(chat.HasHeard);
 
         void Show(RaceSessionInstance? open) => card.Configure(Icons.Events, "Mile", "",

@@ -131,10 +131,13 @@ public sealed class ComeBackTests : WholeGame
         var rooms = Menu.playPanel.FindInChildren<JoinPanelManager>()!;
         rooms.DisplaySessions([new("one", 1, 8), new("two", 2, 8)]);
         var row = rooms.roomListParent.Object.Children[1].Get<RoomItemUI>()!;
+        Steps(30);
+        Assert.True(row.joinButton.WasSeen);
         rooms.DisplaySessions([new("two", 8, 8), new("three", 1, 8)]);
+        Steps(1);
         Assert.Equal(("two", "8/8", "Full"), (row.roomNameText.Content, row.playerCountText.Content, row.joinButton.Get<ButtonLook>()!.Label));
         Assert.Equal(row.Object, rooms.roomListParent.Object.Children[0]);
-        Assert.True(rooms.roomListParent.Object.Get<Group>()!.StopsTouches); // it has moved up under the finger
+        Assert.False(row.joinButton.WasSeen); // it has moved up under the finger
     }
 
     [Fact]

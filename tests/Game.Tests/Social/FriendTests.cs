@@ -54,19 +54,30 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_about_to_join_a_friend_does_not_join_the_one_who_comes_up_in_his_place() => Assert.Equal((false, true), ann.Ask(static () =>
+    public void A_press_meant_for_one_friend_does_not_join_another_who_comes_up_in_the_same_place()
     {
-        var menu = Canvas.New("menu").Area;
-        FriendListManager.Build(menu);
-        var list = menu.Object.FindInChildren<FriendListManager>()!.friendListContainer;
-        FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
-        FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
-        bool wasShielded = IsShielded();
-        FriendManager.Instance.ApplyFriendPresence(new() { FriendId = "cem", AppOnline = true });
-        return (wasShielded, IsShielded());
+        ann.Do(static () =>
+        {
+            FriendListManager.Build(Canvas.New("menu").Area);
+            FriendManager.Instance!.OnFriendRequestAccepted("1", "bob", "Bob");
+            FriendManager.Instance.OnFriendRequestAccepted("2", "cem", "Cem");
+        });
+        Assert.True(CanJoinCemAfter(0.5));
+        ann.Do(static () => FriendManager.Instance!.ApplyFriendPresence(new() { FriendId = "cem", AppOnline = true }));
+        Assert.False(CanJoinCemAfter(0.1));
+        Assert.True(CanJoinCemAfter(0.5));
 
-        bool IsShielded() => list.Object.Get<Group>() is Group group && group.StopsTouches;
-    }));
+        bool CanJoinCemAfter(double seconds)
+        {
+            town.Run(seconds);
+            return ann.Ask(static () =>
+            {
+                var rows = new List<FriendListItemUI>();
+                Engine.Scenes.SceneLoader.FindAll(rows);
+                return rows.Find(static row => row.UserId == "cem")!.joinButton.WasSeen;
+            });
+        }
+    }
 
     [Fact]
     public void Friends_who_come_and_go_take_no_request_out_of_the_players_hand() => Assert.Equal((true, false), ann.Ask(static () =>
@@ -165,7 +176,7 @@ public sealed class FriendTests : IDisposable
         static string FriendButton()
         {
             var button = PlayerDetailPanel.Instance!.addFriendButton;
-            return $"{button.Get<ButtonLook>()!.Label} {Focus.IsOpenToTouches(button.Object)}";
+            return $"{button.Get<ButtonLook>()!.Label} {button.WasSeen}";
         }
     }
 

@@ -1,8 +1,26 @@
+using Kestrava.Engine.Input;
+using Kestrava.Engine.Time;
+
 namespace Kestrava.Engine.Interface;
 
-/// <summary>Does something when it is clicked.</summary>
+/// <summary>
+/// Does something when it is clicked. Clicks and keys count only if the player can have seen the button: a press that was meant for what was there before does
+/// nothing.
+/// </summary>
 public sealed class Button : Control, IPointerClick
 {
+    public const float SecondPress = 0.3f; // seconds in which many players accidentally press twice; longer would annoy experienced ones
+    public const float Unread = 2 * SecondPress; // nobody can read faster what has appeared by itself
+
+    double answersFrom; // a final button a little later
+    bool wasSeenWhenPressed;
+
+    /// <summary>
+    /// A press spends money or cannot be undone, so the button answers a little later: not even a hasty second press may hit it. All others answer at once on a
+    /// page that the player has opened.
+    /// </summary>
+    public bool IsFinal;
+
     /// <summary>
     /// The button that confirms its panel. Enter presses it too while the focus is on something that does not need Enter: a slider, a choice that is changed
     /// with arrows, or a button with <see cref="IsHere"/>.
@@ -14,18 +32,51 @@ public sealed class Button : Control, IPointerClick
 
     public event Action? Clicked;
 
+    /// <summary>Whether the button has been here, with its present meaning, long enough for a press to be meant for it.</summary>
+    public bool WasSeen
+    {
+        get
+        {
+            double from = answersFrom;
+            for (var at = Object; at != null; at = at.Parent)
+                if (at.Get<Area>() is Area area) from = Math.Max(from, area.JumpedAt + SecondPress);
+            return Clock.UnscaledTime >= from + (IsFinal ? SecondPress : 0);
+        }
+    }
+
+    /// <summary>Call this when the button means something else from now on.</summary>
+    public void Renew() => answersFrom = Clock.UnscaledTime + SecondPress;
+
+    /// <summary>The player has aimed at this button, which was only built anew while it was pressed.</summary>
+    internal void Recognise() => answersFrom = double.NegativeInfinity;
+
+    protected internal override void Enabled()
+    {
+        bool isAwaited = Devices.PressedAt == Clock.UnscaledTime; // the player's own press has brought it
+        answersFrom = Clock.UnscaledTime + (isAwaited ? 0 : SecondPress);
+    }
+
+    public override void PointerDown(PointerEvent e)
+    {
+        wasSeenWhenPressed = WasSeen;
+        base.PointerDown(e);
+    }
+
     public void PointerClicked(PointerEvent e)
     {
-        if (!e.IsDragging) Act();
+        if (!e.IsDragging && wasSeenWhenPressed) Act();
     }
 
     protected internal override void Act()
     {
-        if (IsUsable) Clicked?.Invoke();
+        if (WasSeen) Press();
     }
 
-    /// <summary>The same as a click, for keys that stand for this button.</summary>
-    public void Press() => Act();
+    /// <summary>Does what a click does, however new the button is.</summary>
+    public void Press()
+    {
+        if (IsUsable) Clicked?.Invoke();
+    }
 
     /// <summary>Removes all handlers of <see cref="Clicked"/>.</summary>
     public void RemoveListeners() => Clicked = null;

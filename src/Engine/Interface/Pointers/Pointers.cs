@@ -11,7 +11,6 @@ public static class Pointers
     const float DragDistance = 6; // units; below it a press is still a click
     const float UnsteadyClick = 16; // units that the mouse may move during a click on a button in a list
     const float Fingertip = 40; // units between two taps that seem to be in the same place
-    const double SecondClick = 0.3; // seconds in which many players accidentally click twice; a longer time would block experienced ones
 
     static readonly PointerEvent mouse = new() { Pointer = PointerEvent.Mouse };
     static readonly List<PointerEvent> fingers = [];
@@ -73,12 +72,13 @@ public static class Pointers
         {
             Canvases.Layout();
             e.Over = Find(e.Position);
+            if (e.Over != null && e.Over.FindInParents<Button>() is Button same) same.Recognise();
         }
         Touch(e);
     }
 
     /// <summary>Whether this is an accidental second click: the first one changed what is there, so the second was not meant for it.</summary>
-    static bool IsSecondClick(PointerEvent e) => Clock.UnscaledTime < clicked.When + SecondClick
+    static bool IsSecondClick(PointerEvent e) => Clock.UnscaledTime < clicked.When + Button.SecondPress
         && Vector2.Distance(e.Position, clicked.At) < (e.Pointer == PointerEvent.Mouse ? DragDistance : Fingertip) * MathF.Max(1, Display.Scale)
         && HandlerAbove<IPointerClick>(e.Over) != clicked.On;
 

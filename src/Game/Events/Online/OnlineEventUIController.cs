@@ -157,9 +157,7 @@ public sealed class OnlineEventUIController : EventUIController
         if (ActiveBinding is not { } binding) return;
         var manager = ManagerOf(binding);
         if (manager == null) return;
-        var (wasShown, couldJoin) = (entranceView.IsVisible, _cachedEntranceState.CanJoinLobby);
         _cachedEntranceState = manager.EvaluateEntranceState(binding);
-        if (wasShown && couldJoin != _cachedEntranceState.CanJoinLobby) entranceView.Object.Shield(DoubleClick.Unread); // the same key may cost a fee now
         entranceView.Configure(HologramLook.Of(CourseSite.KindOf(binding.Mode)).Icon, binding.EventKey,
             $"{KindOf(binding.Mode)} race, {binding.TrackKey}", _cachedEntranceState);
     }

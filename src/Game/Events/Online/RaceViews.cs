@@ -9,9 +9,6 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>The card at a race's entrance: opens a lobby or joins one.</summary>
 public sealed class OnlineEventEntranceView : EventUIPanel
 {
-    RaceSessionInstance? shownLobby;
-    bool isShownForPot;
-
     public event Action? CreateClicked;
 
     /// <summary>Everyone pays into a pot, and the winner takes it.</summary>
@@ -39,13 +36,10 @@ public sealed class OnlineEventEntranceView : EventUIPanel
             else if (press == RacePress.Exit) PressExit();
             else
             {
-                isShownForPot = UsePotPrizeMode = press == RacePress.Pot; // also if someone has just opened a lobby in the other mode
+                UsePotPrizeMode = press == RacePress.Pot;
                 PrizeModeChanged?.Invoke();
             }
         }));
-        bool isOtherStake = state.Session != shownLobby && isPot != isShownForPot;
-        (shownLobby, isShownForPot) = (state.Session, isPot);
-        if (isOtherStake) ToggleRoot.Shield(DoubleClick.Unread); // the player was about to press a button for the other stake
     }
 }
 

@@ -56,21 +56,14 @@ public abstract class EventUIController : Component
 
     public virtual void HandleHologramEnter(EventHologram hologram) { }
 
-    /// <summary>
-    /// Replaces whatever the driver was reading: the card of another entrance close by, or the chat. The new card ignores input for a moment, as the driver
-    /// may have been about to answer the other one.
-    /// </summary>
+    /// <summary>Replaces whatever the driver was reading: the card of another entrance close by, or the chat.</summary>
     public void TakeOver(EventHologram hologram, EventUIController? other)
     {
-        bool hasReadAnother = ChatUIController.IsOpen || ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
         if (other != null) other.HandleHologramExit(null);
         EmojiPickerUI.Instance?.HidePanel(); // it would cover the card and take its Enter key
         HandleHologramEnter(hologram);
         if (Entrance.IsVisible) ChatUIController.Instance?.MakeWay();
-        if (hasReadAnother) Entrance.ToggleRoot.Shield(DoubleClick.Unread);
     }
-
-    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != than; // or a card that offers a rematch
 
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }

@@ -43,12 +43,10 @@ public abstract class EventUIPanel : Component
     /// <param name="goesOn">the same screen with new content: the focus stays where it is</param>
     protected void Draw(Action<Area> draw, bool goesOn = false)
     {
-        bool isNew = !IsVisible;
         if (!goesOn) SetVisible(false);
         var screen = Area.Of(ToggleRoot);
         screen.Clear();
         draw(screen);
         Show();
-        if (isNew) ToggleRoot.Shield();
     }
 }

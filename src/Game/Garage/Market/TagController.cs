@@ -81,7 +81,7 @@ public sealed class TagController : Component, IPointerClick
 
     protected override void Frame()
     {
-        if (!IsAsked()) readFrom = Clock.UnscaledTime + DoubleClick.Unread;
+        if (!IsAsked()) readFrom = Clock.UnscaledTime + Button.Unread;
         bool answers = Clock.UnscaledTime >= readFrom; // a late answer to another question that has just disappeared must not buy this car
         string key = answers ? RoadKeys.Yes.Text : "";
         if (key != look.Key)

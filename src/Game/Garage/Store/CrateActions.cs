@@ -44,7 +44,6 @@ public sealed class CrateActions : Component
             crate.focusSelectedCar && store.ResolveFocusCar(crate) is null ? "" : CrateService.CanPurchase(crate, out string reason) ? null : reason);
         bool hasChanged = now != shown;
         if (hasChanged) Fill(now, store);
-        if (hasChanged && shown is not null) area.Object.Shield(); // "OPEN NOW" appears where the price was
         shown = now;
         if (timeLeft != null) timeLeft.Content = $"NEXT IN  <color=white>{FormatTime(left)}";
         return hasChanged;

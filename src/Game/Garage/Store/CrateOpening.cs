@@ -49,7 +49,7 @@ public sealed class CrateOpening : Component
     }
 
     /// <summary>Ignores the second click of a double click on the price.</summary>
-    static bool IsSkipped(float time) => time >= DoubleClick.Lasts && Tap.WasMade;
+    static bool IsSkipped(float time) => time >= Button.SecondPress && Tap.WasMade;
 
     IEnumerator<Wait> Play()
     {

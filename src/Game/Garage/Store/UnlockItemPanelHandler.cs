@@ -149,7 +149,7 @@ public sealed class UnlockItemPanelHandler : Component
     protected override void Frame()
     {
         double since = Clock.UnscaledTime - shownAt;
-        bool isMeant = since >= DoubleClick.Lasts || since > 0 && _revealing && stagger == rowStagger;
+        bool isMeant = since >= Button.SecondPress || since > 0 && _revealing && stagger == rowStagger;
         if (contentPanel.IsActive && isMeant && Tap.WasMade) OnTap();
     }
 
@@ -161,7 +161,7 @@ public sealed class UnlockItemPanelHandler : Component
             return;
         }
         Hide();
-        shield.Shield(); // a second tap could hit a price below
+        _ = shield.ShieldWhile(Task.CompletedTask); // a second tap could hit a price below
         Focus.UseUpKey();
     }
 

@@ -78,7 +78,6 @@ public sealed class MinimapNavigationAdapter : Component
             _selecting = true;
             if (Focus.IsShown) aim.Take();
         }
-        _navigateButton.Object.Shield(); // its label has changed: ignore a double press
         RefreshButton();
     }
 

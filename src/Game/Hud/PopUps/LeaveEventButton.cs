@@ -41,17 +41,10 @@ public sealed class LeaveEventButton : Component
         bool canLeave = events != null && !ChatUIController.IsOpen // the chat window covers the button
             && (events.HasActiveOfflineSession || events.HasActiveOnlineSession && Events.Online.OnlineRaceEventManager.IsLocalExitButtonAvailable);
         if (eventExitButton.Object.IsActiveSelf != canLeave) eventExitButton.Object.SetActive(canLeave);
-        if (exitKey.IsEnabled == IsKeyTaken) GiveKey(!exitKey.IsEnabled);
+        if (exitKey.IsEnabled == IsKeyTaken) exitKey.IsEnabled = !exitKey.IsEnabled;
     }
 
     /// <summary>The stopwatch is closed with the same key, and on a pad the same button declines requests.</summary>
     static bool IsKeyTaken => TopHudController.Instance is { } places
         && (places.IsTaken(HudZone.Timing) || RoadKeys.LeaveEvent.Text == RoadKeys.No.Text && places.IsTaken(HudZone.Notice));
-
-    /// <summary>Ignores presses for a moment after the key becomes free, so that one meant for the stopwatch or a request does not end the event.</summary>
-    void GiveKey(bool isFree)
-    {
-        exitKey.IsEnabled = isFree;
-        if (isFree) eventExitButton.Object.ShieldUnread();
-    }
 }

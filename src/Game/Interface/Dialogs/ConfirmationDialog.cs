@@ -100,7 +100,8 @@ public sealed class ConfirmationDialog : Component
         if (hasProduct) productSprite?.Invoke(productImage);
         contentRect.SizeDelta = new(Width, hasProduct ? heightWithProduct : heightWithoutProduct);
         contentPanel.SetActive(true);
-        yesButton.Object.Shield(hasProduct ? DoubleClick.Unread : DoubleClick.Lasts); // a double click must not answer a question that nobody has read
+        yesButton.IsFinal = hasProduct;
+        yesButton.Renew(); // the dialog may have been open with another question
     }
 
     public void OnYesClicked() => Answer(true);

@@ -170,6 +170,7 @@ public static class BasicWidgets
         {
             (look.Control, look.Label, look.Icon, look.Kind, look.Hint, button.IsFirst) = (button, label, icon, kind, hint, kind == ButtonKind.Main);
             button.Confirms = hint == Hint.Confirm;
+            button.IsFinal = kind == ButtonKind.Danger;
             button.LeadsAway = icon == Icons.Back || icon == Icons.Close;
             ButtonTapSound.Add(button, kind == ButtonKind.Main ? ButtonTapSound.Confirm : icon == Icons.Back ? ButtonTapSound.Back : ButtonTapSound.Tap);
         });

@@ -18,16 +18,13 @@ public sealed class KeptRows<TRow>(Func<Area, TRow> make) where TRow : Component
         {
             rows[gone].Object.Destroy();
             rows.Remove(gone);
-            list.Object.Shield();
         }
         for (int i = 0; i < items.Count; i++)
         {
             string key = keyOf(items[i]);
             if (!rows.TryGetValue(key, out var row)) row = rows[key] = make(list);
             fill(row, items[i]);
-            if (!inOrder || row.Object.SiblingIndex == i) continue;
-            row.Object.SiblingIndex = i;
-            list.Object.Shield();
+            if (inOrder) row.Object.SiblingIndex = i;
         }
     }
 }

@@ -75,7 +75,7 @@ public sealed class ColorRow : Component
         bool opens = !picker.Object.IsActiveSelf;
         if (opens) ColorPickerOpened?.Invoke();
         picker.Object.SetActive(opens);
-        own.Button.Object.Shield(); // a second click would close it again
+        own.Button.Renew(); // a second click would close it again
         if (opens && Object.FindInParents<ScrollView>() is ScrollView list) StartRoutine(ShowIn(list));
     }
 

@@ -63,7 +63,6 @@ public sealed class PhoneGarageApp : Component
     {
         if (UserDetails.Instance is not { } player || player.OwnedCarKeys.SetEquals(listedKeys)) return;
         RefreshList();
-        carCardParent.Object.Shield(); // another car may be where the player was about to press
     }
 
     public void RefreshList()

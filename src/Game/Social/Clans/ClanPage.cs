@@ -117,7 +117,6 @@ public sealed class ClanPage : Component
         shownInvites = now;
         invites.Clear();
         foreach (var invite in open) invites.Ask(Question.Of(invite), isYes => clans!.Answer(invite, isYes));
-        invites.Object.Shield(); // the rows may have changed under the pointer
     }
 
     async Task ShowMembers(string clanId)
@@ -136,7 +135,6 @@ public sealed class ClanPage : Component
         var allFriends = FriendManager.Instance?.GetAllFriends() ?? [];
         shownFriends = allFriends.ToDictionary(static friend => friend.UserId, static friend => (PersonRow?)null);
         people.Clear();
-        people.Object.Shield(); // they may have moved under the pointer
         foreach (var member in members)
             PersonRow.New(people).Show(member.Username, member.UserId, member.SelectedProfilePictureId,
                 member.Role switch { 0 => "Member", 1 => "Officer", _ => "Leader" });

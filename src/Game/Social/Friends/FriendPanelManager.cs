@@ -154,8 +154,7 @@ public sealed partial class FriendPanelManager : Component
         if (FriendManager.MoreFollow) return;
         CountRequests();
         if (friendsTabContent.Object.IsActive) PopulateFriendsList();
-        else if (requestsTabContent.Object.IsActive && PopulateFriendRequests())
-            friendRequestListContainer.Object.Shield(); // the rows may have changed under the pointer
+        else if (requestsTabContent.Object.IsActive) PopulateFriendRequests();
     }
 
     void CountRequests()
@@ -176,8 +175,8 @@ public sealed partial class FriendPanelManager : Component
 
     // ---- requests
 
-    /// <summary>Rebuilds the rows only if the requests themselves have changed. False when all rows stay.</summary>
-    bool PopulateFriendRequests()
+    /// <summary>Rebuilds the rows only if the requests themselves have changed.</summary>
+    void PopulateFriendRequests()
     {
         var friends = FriendManager.Instance;
         var requests = friends == null ? [] : _isShowingIncomingRequests ? friends.GetReceivedRequests() : friends.GetSentRequests();
@@ -185,10 +184,9 @@ public sealed partial class FriendPanelManager : Component
         noFriendRequestPanel.SetActive(requests.Count == 0);
         object[] now = [_isShowingIncomingRequests,
             .. requests.Select(static request => (request.RequestId, request.OtherUserId, request.OtherUsername, request.SelectedProfilePictureId))];
-        if (now.SequenceEqual(shownRequests)) return false;
+        if (now.SequenceEqual(shownRequests)) return;
         shownRequests = now;
         friendRequestListContainer.Clear();
         foreach (var request in requests) FriendRequestItem.New(friendRequestListContainer, _isShowingIncomingRequests).Setup(request);
-        return true;
     }
 }

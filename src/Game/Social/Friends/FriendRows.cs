@@ -116,6 +116,7 @@ public sealed class UserSearchItem : Component
             item.cancelIncomingButton = row.Buttons.IconButton(Icons.Close, 36);
             item.friendsPanel = row.Buttons.Icon(Icons.Check, 16, Ink.Rising).Object;
             item.removeFriendButton = row.Buttons.IconButton(SocialWidgets.FriendRemove, 36);
+            item.cancelOutgoingButton.IsFinal = item.cancelIncomingButton.IsFinal = true; // they may appear where "Add" was
         });
     }
 
@@ -157,9 +158,7 @@ public sealed class UserSearchItem : Component
 
     void HandleFriendDataChanged(string userId)
     {
-        if (userId.Length == 0 || userId != UserId) return;
-        UpdateVisuals();
-        row.Buttons.Object.Shield(DoubleClick.Unread); // "Add" may have turned into a button that rejects
+        if (userId.Length > 0 && userId == UserId) UpdateVisuals();
     }
 
     /// <summary>Uses the status known to the FriendManager, which is newer than the search result's.</summary>

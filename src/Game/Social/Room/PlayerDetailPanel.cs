@@ -83,7 +83,7 @@ public sealed class PlayerDetailPanel : Component
     static void Label(Button button, string label, Icon icon, ButtonKind kind = ButtonKind.Quiet)
     {
         var look = button.Get<ButtonLook>()!;
-        (look.Label, look.Icon, look.Kind) = (label, icon, kind);
+        (look.Label, look.Icon, look.Kind, button.IsFinal) = (label, icon, kind, kind == ButtonKind.Danger);
     }
 
     // ---- life
@@ -192,7 +192,6 @@ public sealed class PlayerDetailPanel : Component
     {
         if (_characterManager == null || userId.Length == 0 || userId != _characterManager.UserId) return;
         UpdateFriendButton();
-        if (addFriendButton.IsInteractable) addFriendButton.Object.Shield(DoubleClick.Unread); // the other player may have turned "Add" into "Reject"
     }
 
     void UpdateFriendButton()

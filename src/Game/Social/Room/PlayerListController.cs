@@ -102,7 +102,6 @@ public sealed class PlayerListController : Component
     {
         if (!_playerListItems.Remove(player, out var item)) return;
         item.Object.Destroy();
-        content.Object.Shield(); // the rows below move up under the pointer
         UpdatePlayerCount();
     }
 

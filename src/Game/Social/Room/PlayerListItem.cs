@@ -35,6 +35,7 @@ public sealed class PlayerListItem : Component
         var muted = row.Area.Icon(SocialWidgets.Mute, 18, Ink.Falling);
         var friend = row.Area.Pressable("Friend", PressGround.Card, 0);
         (friend.Area.SizeDelta, friend.Get<Column>()!.Align, friend.Get<PressLook>()!.Radius) = (new(38), 0.5f, Surfaces.Button);
+        friend.IsFinal = true; // it may reject a request
         var sign = friend.Area.Icon(Icons.FriendAdd, 19);
         var more = row.Area.Icon(Icons.Next, 14, Ink.Faint);
         return row.Object.Add<PlayerListItem>(item =>
@@ -93,7 +94,7 @@ public sealed class PlayerListItem : Component
     {
         if (userId != _userId) return;
         UpdateFriendButton();
-        addFriendButton.Object.Shield(DoubleClick.Unread); // the player may be about to press what the button showed before
+        addFriendButton.Renew(); // the player may be about to press what the button showed before
     }
 
     void OnAddFriend()

@@ -80,11 +80,7 @@ public sealed class LayerList : Component
         var label = row.Area.Text(name, Letters.LabelBold);
         (label.Area.Grow, label.Cuts, label.IsLiteral) = (1, true, isWritten);
         if (isGrouping) return;
-        row.Area.IconButton(Icons.Delete, 32).Clicked += () =>
-        {
-            Removed?.Invoke(index);
-            list.Object.Shield(); // the rows below move up, and a second click would delete the next one
-        };
+        row.Area.IconButton(Icons.Delete, 32).Clicked += () => Removed?.Invoke(index);
     }
 
     static void AddPicture(Area row, VinylDecalData decal, SKColor ground)

@@ -26,7 +26,18 @@ public sealed class ButtonLook : Graphic, IContent
     [Needed] public Control Control = null!;
 
     public ButtonKind Kind = ButtonKind.Quiet;
-    public string Label = "";
+
+    /// <summary>With another label the button means something else. Another number in it changes nothing.</summary>
+    public string Label
+    {
+        get;
+        set
+        {
+            if (value != field && Control is Button button && !field.Where(char.IsLetter).SequenceEqual(value.Where(char.IsLetter))) button.Renew();
+            field = value;
+        }
+    } = "";
+
     public Icon? Icon;
     public bool IconBehind;
     public Hint Hint;
