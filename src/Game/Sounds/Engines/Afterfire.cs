@@ -6,6 +6,7 @@ namespace Kestrava.Game.Sounds.Engines;
 public sealed class Afterfire(float eagerness, uint seed)
 {
     const float DriesSeconds = 0.9f, MostASecond = 80;
+    const float Bang = 1.3f; // of the largest pop; it may stand out from the engine at full throttle, but must not startle
     const float FlameSize = 0.8f; // smaller ones are heard but not seen
 
     readonly float boldest = Math.Min(0.2f + 3 * eagerness, 1); // a family car burbles, it does not bang
@@ -25,7 +26,7 @@ public sealed class Afterfire(float eagerness, uint seed)
         if (heat > 0) (fuel, heat) = (heat, 0);
         if (noise.Chance() > MostASecond / firingsASecond * eagerness * fuel) return;
         float size = boldest * noise.Chance();
-        flame += 0.12f + 2.2f * size * size * size * size;
+        flame += 0.12f + Bang * size * size * size * size;
         if (size > FlameSize) Flames++;
     }
 

@@ -119,7 +119,7 @@ public sealed class EngineVoice : Voice
         behind = 2 * side.Low(Behind - 0.5f);
         gears.Follow(MetresPerSecond, MetresPerSecond / TopMetresPerSecond, IsReversing);
         if (!Controls.Shifting) untilGear = GearGoesIn;
-        else if (untilGear > 0 && (untilGear -= seconds) <= 0) gears.Knock(1 + 0.6f * inside);
+        else if (untilGear > 0 && (untilGear -= seconds) <= 0) gears.Knock(1 - 0.25f * inside);
         turbo?.Follow(revs, burning, Controls.Shifting ? 0 : Controls.Throttle, seconds);
 
         // Valves open by the crank, gas leaves at its own speed: together the pulse shortens with the root of the speed.
