@@ -45,6 +45,7 @@ public sealed class ElectricVoice : Voice
 {
     const int Stride = 240; // samples between two updates of the tuning
     const float SwitchingHertz = 8600; // of the inverter
+    const float Shrill = 2500; // hertz; tones above it get quieter, because the ear is most sensitive there and a steady one would get on the driver's nerves
     const float Recovering = 0.35f; // regenerative braking can be heard too
     const float Insulation = 0.4f; // the cabin of an electric car is very quiet
 
@@ -114,7 +115,7 @@ public sealed class ElectricVoice : Voice
         untilTuned = Stride;
         for (int i = 0; i < partials.Length; i++)
         {
-            float audible = Math.Clamp((17_000 - turns * partials[i].Order) / 4000, 0, 1);
+            float hertz = turns * partials[i].Order, audible = Math.Clamp((17_000 - hertz) / 4000, 0, 1) / (1 + hertz * hertz / (Shrill * Shrill));
             levels[i] += 0.1f * (partials[i].Gain * audible * (1 + 0.45f * noise.Bell()) - levels[i]);
         }
         air.Tune(70 + 10 * character.Reduction * turns, 0.35f);
