@@ -32,10 +32,10 @@ public static class EngineRange
             CabinSize = 1.13f, Wool = 0.65f, TrimDb = 9.1f, IdleLiftDb = 7.2f, IdleRpm = 800, LimitRpm = 6300, PulseMs = 0.46f, Unlike = 0.1f, Intake = 0.7f,
             Charger = Charger.Turbo, Pops = 0.15f,
         },
-        Suv = new("suv", EngineLayout.VSix, new([0.48f, 0.58f, 0.52f], 1.5f, 7, 1300, 0.7f))
+        Suv = new("suv", EngineLayout.VSix, new([0.48f, 0.58f, 0.52f], 1.1f, 7, 1300, 1))
         {
-            CabinSize = 1.22f, Wool = 0.75f, TrimDb = 9.9f, IdleLiftDb = 2.8f, IdleRpm = 800, LimitRpm = 6000, PulseMs = 0.62f, Unlike = 0.06f,
-            SecondBank = 0.7f, SecondBankLonger = 0.6f, Intake = 0.45f, Clatter = 0.5f, Charger = Charger.Turbo, Pops = 0.05f,
+            CabinSize = 1.22f, Wool = 0.75f, TrimDb = 9.7f, IdleLiftDb = 4, IdleRpm = 800, LimitRpm = 6000, PulseMs = 0.62f, Unlike = 0.06f,
+            SecondBank = 0.7f, SecondBankLonger = 0.1f, Intake = 0.45f, Clatter = 0.5f, Charger = Charger.Turbo, Pops = 0.05f,
         },
         Pickup = new("pickup", EngineLayout.Six, new([0.7f, 0.85f, 0.6f], 3.48f, 3, 1200, 1.23f))
         {
