@@ -12,7 +12,7 @@ public sealed class Mixer
 
     readonly Dictionary<string, MixerParameter> parameters = [];
     readonly List<MixerGroup> groups = [];
-    readonly Reverb surroundings = new(1.5f, 2.6f, 3600, 0.018f, drift: 24);
+    readonly Reverb surroundings = new(1.5f, 2.6f, 3600, 0.018f, drift: 40);
     readonly Sum sum = new();
     Blend? requested;
     float blended = 1, blendSeconds, echoFrom = 1, echoTo = 1;

@@ -29,10 +29,12 @@ public sealed class GameMixer
         Ui.OutlivesTime = Music.OutlivesTime = true;
 
         MixerGroup[] cars = [EngineExterior, EngineOpponent, EngineInterior, SfxExterior, SfxInterior];
-        Outside = new("Outside", EchoSeconds: 0.8f, [.. cars.Select(group => new GroupLevel(group, 0, -25)), new(Ambience, 0, -20)]);
-        Street = new("Street", EchoSeconds: 0.9f, [.. cars.Select(group => new GroupLevel(group, 0, -15)), new(Ambience, 0, -18)]);
-        Tunnel = new("Tunnel", EchoSeconds: 2.6f, [.. cars.Select(group => new GroupLevel(group, -1.5f, -7)), new(Ambience, -14, -30)]);
+        Outside = new("Outside", EchoSeconds: 0.8f, [.. Cars(0, -25), new(Ambience, 0, -20)]);
+        Street = new("Street", EchoSeconds: 0.9f, [.. Cars(0, -15), new(Ambience, 0, -18)]);
+        Tunnel = new("Tunnel", EchoSeconds: 2.2f, [.. Cars(-1.5f, -9), new(Ambience, -14, -30)]); // a louder echo would make a steady engine swell and fade
         Mixer.BlendTo(Outside, 0);
+
+        IEnumerable<GroupLevel> Cars(float direct, float echo) => cars.Select(group => new GroupLevel(group, direct, echo));
     }
 
     /// <summary>The active mixer, created on first use.</summary>

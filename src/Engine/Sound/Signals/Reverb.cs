@@ -3,7 +3,7 @@ namespace Kestrava.Engine.Sound.Signals;
 /// <summary>The reverberation of a room: eight delays that feed each other through a lossless matrix, so that only the walls determine the decay.</summary>
 public sealed class Reverb
 {
-    const float DriftHertz = 0.8f;
+    const float DriftHertz = 1.6f;
     static readonly float[] metres = [9.7f, 11.3f, 13.1f, 14.9f, 17.3f, 19.1f, 21.7f, 24.1f]; // without common factors, or the room would ring
 
     readonly Delay[] paths = new Delay[8];
