@@ -6,6 +6,7 @@ namespace Kestrava.Game.Sounds;
 public sealed class GameMixer
 {
     const float CarWall = 2500; // hertz; lower sounds still pass well through doors and windows
+    const float OtherEngines = -5; // decibels; otherwise the other cars on a grid drown the player's own engine
 
     static GameMixer? latest;
 
@@ -34,7 +35,8 @@ public sealed class GameMixer
         Tunnel = new("Tunnel", EchoSeconds: 2.2f, [.. Cars(-1.5f, -9), new(Ambience, -14, -30)]); // a louder echo would make a steady engine swell and fade
         Mixer.BlendTo(Outside, 0);
 
-        IEnumerable<GroupLevel> Cars(float direct, float echo) => cars.Select(group => new GroupLevel(group, direct, echo));
+        IEnumerable<GroupLevel> Cars(float direct, float echo) => cars.Select(group =>
+            group == EngineOpponent ? new GroupLevel(group, direct + OtherEngines, echo + OtherEngines) : new(group, direct, echo));
     }
 
     /// <summary>The active mixer, created on first use.</summary>

@@ -154,6 +154,36 @@ public class CarSoundTests
     }
 
     [Fact]
+    public void A_full_grid_does_not_drown_the_own_engine()
+    {
+        GameLoop.Begin();
+        new SceneObject("eye").Add<AudioListener>().Transform.Position = new(0, 2, -5.5f);
+        float own = Heard(Build(EngineRange.Saloon, default, isOwn: true));
+        EngineCharacter[] grid = [EngineRange.Coupe, EngineRange.Muscle, EngineRange.TrackCoupe, EngineRange.Supercar, EngineRange.HotHatch];
+        float others = Heard([.. grid.Select(static (car, row) => Build(car, new(4, 0, 9 * row - 20), isOwn: false))]);
+        Assert.InRange(others, 0.5f * own, 1.3f * own);
+
+        static EngineSynthesiser Build(EngineCharacter car, Vector3 place, bool isOwn)
+        {
+            var engine = CarSounds.BuildEngine(car.Name).Get<EngineSynthesiser>()!;
+            engine.Transform.Position = place;
+            (engine.IsOwnCar, engine.IsDynamic, engine.Load, engine.Rpm) = (isOwn, !isOwn, 1, 0.7f * car.LimitRpm);
+            (engine.MasterVolume, engine.OwnCarOutput, engine.OtherCarOutput) = (0.5f, GameMixer.Current.EngineExterior, GameMixer.Current.EngineOpponent);
+            return engine;
+        }
+
+        static float Heard(params EngineSynthesiser[] engines)
+        {
+            foreach (var engine in engines) engine.Object.SetActive(true);
+            for (int i = 0; i < 60; i++) GameLoop.Step(TestDrive.Step);
+            var tape = Audio.Recording = new();
+            for (int i = 0; i < 120; i++) GameLoop.Step(TestDrive.Step);
+            foreach (var engine in engines) engine.Object.SetActive(false);
+            return Level(tape.Left) + Level(tape.Right);
+        }
+    }
+
+    [Fact]
     public void Blows_are_felt_in_the_pad_by_whoever_wants_it()
     {
         var drive = new TestDrive("saloon");
