@@ -8,7 +8,7 @@ namespace Kestrava.Game.Sounds;
 /// <summary>Sounds that exist in every scene: the player's volumes, the music, and the taps of the buttons.</summary>
 public static class LastingSounds
 {
-    const float MusicBesideEngines = 0.4f;
+    const float MusicBesideEngines = 0.28f, MusicAlone = 0.56f;
     const float BothAtOnce = 3; // seconds of crossfade; the tracks have different beats, which would clash if it lasted longer
 
     /// <param name="leadsToMenu">the menu comes next, so its music already plays</param>
@@ -22,6 +22,7 @@ public static class LastingSounds
         {
             (player.sourceA, player.sourceB) = (AddSource(sounds, GameMixer.Current.Music), AddSource(sounds, GameMixer.Current.Music));
             (player.baseVolume, player.gameplayCrossfadeSeconds, player.leadsToMenu) = (MusicBesideEngines, BothAtOnce, leadsToMenu);
+            player.menuFactor = MusicAlone / MusicBesideEngines;
             player.menuTracks = [AudioClip.Music("music/menu")];
             player.lowTracks = [AudioClip.Music("music/coast"), AudioClip.Music("music/harbour")];
             player.mediumTracks = [AudioClip.Music("music/cruise"), AudioClip.Music("music/dusk")];

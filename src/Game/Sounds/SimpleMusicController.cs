@@ -23,6 +23,7 @@ public sealed class SimpleMusicController : Component
     // ---- Sources
     public AudioSource? sourceA, sourceB;
     public float baseVolume = 1;
+    public float menuFactor = 1; // on the base volume; no engine plays beside the music of the menu
 
     // ---- Timing, in seconds
     public float evaluationInterval = 1;
@@ -181,7 +182,7 @@ public sealed class SimpleMusicController : Component
         return drawn;
     }
 
-    float TargetVolume => baseVolume * AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Music);
+    float TargetVolume => baseVolume * (currentTier == MusicTier.Menu ? menuFactor : 1) * AudioSettingsApplier.GetCombinedVolume(AudioVolumeCategory.Music);
 
     IEnumerator<Wait> CrossfadeTo(AudioClip clip, float seconds)
     {

@@ -15,7 +15,7 @@ namespace Kestrava.Game.Sounds.Nature;
 public sealed class IslandSounds : Component
 {
     const int Birds = 8, Crickets = 3; // clips of each
-    const float BirdsLoud = 0.08f, CricketsLoud = 0.2f, SurfLoud = 0.2f, BreezeLoud = 4.4f;
+    const float BirdsLoud = 0.11f, CricketsLoud = 0.28f, SurfLoud = 0.28f, BreezeLoud = 6.2f;
     const float BreezeSpeed = 13; // m/s
     const float ThroughGlass = 0.3f;
 
