@@ -43,9 +43,9 @@ public sealed class DriversScreenTests : SaveFolder
         for (int i = 0; i < MathF.Round(seconds * 60); i++) GameLoop.Step(1f / 60);
     }
 
-    /// <summary>The view stops at the edge of the land, and most towns lie by the sea.</summary>
+    /// <summary>The map stops scrolling at the edge of the land, so the crosshair itself must move on to reach places by the sea.</summary>
     [Fact]
-    public void The_cross_on_the_map_reaches_the_coast()
+    public void The_map_crosshair_can_reach_the_coast()
     {
         var map = MapScreen.New(0, screen.Object, screen.Child<IslandMap>());
         map.Open();
@@ -64,7 +64,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_combo_outlives_a_short_break_and_ends_once()
+    public void A_drift_combo_survives_a_short_break_and_ends_once()
     {
         var hud = DriftHud.New(screen);
         List<(int Points, float Time)> ended = [];
@@ -91,7 +91,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Money_of_one_kind_adds_up_and_other_money_waits()
+    public void Rewards_in_one_currency_add_up_while_another_currency_waits()
     {
         var hud = RewardHud.New(screen);
         var stronger = new SceneObject("find").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Won, 9));
@@ -109,7 +109,7 @@ public sealed class DriversScreenTests : SaveFolder
         Run(3);
         Assert.False(hud.IsVisible);
 
-        stronger.RequestShow(); // gold and cash don't mix behind it either
+        stronger.RequestShow(); // gold and cash are not mixed either while another element covers the display
         CurrencyManager.AddCurrency(CurrencyType.Cash, 100);
         CurrencyManager.AddCurrency(CurrencyType.Gold, 5);
         Assert.Equal((100, false), (hud.CurrentTotal, hud.IsVisible));
@@ -119,7 +119,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_find_is_told_before_the_money_that_it_brings()
+    public void A_found_collectible_is_shown_before_its_money_reward()
     {
         var hud = RewardHud.New(screen);
         Run(0.1f);
@@ -133,7 +133,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_set_that_wins_money_leaves_nothing_to_ask_for()
+    public void A_collectible_set_that_pays_money_shows_no_claim_button()
     {
         var hud = CollectibleHud.New(screen);
         var finds = new SceneObject("finds").Add<CollectibleManager>();
@@ -146,7 +146,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_car_that_a_set_wins_waits_until_it_is_asked_for()
+    public void The_claim_button_for_a_won_car_stays_until_the_player_fetches_the_car()
     {
         var content = new GameContent();
         new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = content.Cars);
@@ -168,7 +168,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Levels_are_told_together_when_the_panel_leaves()
+    public void Level_ups_are_announced_together_after_the_level_panel_closes()
     {
         var hud = LevelHud.New(screen);
         List<(int, int)> told = [];
@@ -199,7 +199,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_pass_is_told_though_the_trap_came_into_the_world_later()
+    public void A_trap_pass_is_shown_even_if_the_trap_manager_was_added_later()
     {
         var drive = new TestDrive("coupe"); // brings a world of its own
         new SceneObject("zones").Add<TopHudController>();
@@ -222,7 +222,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Whoever_earns_all_stars_of_a_trap_once_more_has_not_failed()
+    public void Earning_all_stars_of_a_trap_again_counts_as_success()
     {
         var (drive, hud, manager) = BuildTraps();
         var trap = new SceneObject("mile").Add<SpeedTrapObject>(); // stars from 100, 150 and 200 km/h
@@ -237,7 +237,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void The_stars_of_a_trap_are_won_before_the_drivers_eyes()
+    public void Won_trap_stars_light_up_only_after_their_panel_is_visible()
     {
         var (drive, hud, manager) = BuildTraps();
         var trap = new SceneObject("mile").Add<SpeedTrapObject>();
@@ -253,7 +253,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Who_is_beaten_by_a_friend_beside_him_reads_it()
+    public void The_trap_leaderboard_shows_a_better_result_of_a_player_in_the_same_room()
     {
         var (drive, hud, manager) = BuildTraps();
         RoomRunner.AddTemplate("bests", static () =>
@@ -276,7 +276,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_task_that_somebody_interrupts_comes_back_for_its_time_and_not_to_stay()
+    public void An_interrupted_daily_task_notice_returns_and_then_closes_on_time()
     {
         var hud = DailyTaskHud.Build(screen);
         var stronger = new SceneObject("invitation").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
@@ -292,7 +292,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void What_is_said_under_a_screen_is_read_after_it()
+    public void Notices_raised_behind_another_screen_are_shown_after_it_closes()
     {
         var road = new SceneObject("road").Add<CanvasElementsManager>();
         new SceneObject("progress").Add<ProgressionManager>();
@@ -320,7 +320,7 @@ public sealed class DriversScreenTests : SaveFolder
     sealed class Sign : HudEntity;
 
     [Fact]
-    public void A_notification_answers_once_and_silence_is_a_no()
+    public void A_notification_is_answered_once_and_a_timeout_counts_as_no()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         List<string> heard = [];
@@ -341,7 +341,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_question_comes_back_after_news_while_somebody_waits_for_the_answer()
+    public void An_open_question_returns_after_a_notice_has_covered_it()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         bool isForSale = true;
@@ -360,7 +360,7 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal("teleport", panel.Current?.Main);
         panel.OnAcceptClicked();
         Run(0.1f);
-        Assert.Equal("buy", panel.Current?.Main); // the race has begun without the player
+        Assert.Equal("buy", panel.Current?.Main); // the invitation to the race has timed out
         Tell();
         isForSale = false;
         Run(5.2f);
@@ -372,7 +372,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void News_and_patient_questions_wait_for_one_that_would_run_out_beneath_them()
+    public void Notices_and_questions_without_a_timeout_wait_for_a_question_with_one()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         int accepted = 0;
@@ -387,7 +387,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_question_of_the_menu_comes_along_onto_the_road_and_one_of_the_road_ends_with_it()
+    public void A_question_from_the_menu_stays_on_the_road_and_ends_with_the_session()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         var task = DailyTaskHud.Build(screen);
@@ -399,7 +399,7 @@ public sealed class DriversScreenTests : SaveFolder
         Run(0.1f);
         road.IsEnabled = true;
         Run(0.1f);
-        task.RequestShow(); // wants the same place
+        task.RequestShow(); // competes for the same zone
         Assert.Equal((true, false), (panel.IsVisible, task.IsVisible));
 
         road.IsEnabled = false;
@@ -410,7 +410,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void On_a_screen_the_pad_answers_nobody_by_moving_the_focus()
+    public void In_a_menu_the_dpad_moves_the_focus_and_answers_no_question()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         int refused = 0;
@@ -429,7 +429,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void While_somebody_asks_the_pads_cross_is_named_only_beside_the_answers()
+    public void During_a_question_dpad_hints_appear_only_beside_the_answers()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         var race = RaceScreens.AddEntrance(screen, Icons.Events, "Mile", "", true, "", true, null, false, true, static _ => { });
@@ -457,7 +457,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Nobody_answers_what_came_up_just_as_he_pressed()
+    public void A_key_press_right_after_a_question_appears_does_not_answer_it()
     {
         var panel = NotificationPanel.Build(Canvas.New("notices").Area);
         int heard = 0;
@@ -475,7 +475,7 @@ public sealed class DriversScreenTests : SaveFolder
     [InlineData(true)]
     [InlineData(false)]
     [InlineData(false, true)]
-    public void A_race_that_somebody_opens_just_now_is_joined_only_when_its_stake_can_have_been_read(bool wantsPot, bool choosesLast = false)
+    public void A_race_that_just_opened_cannot_be_joined_before_its_stake_could_be_read(bool wantsPot, bool choosesLast = false)
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
         var chat = new SceneObject("chat").Add<Chat>();
@@ -507,7 +507,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Whoever_closes_the_stopwatch_in_an_event_drives_on()
+    public void Closing_the_stopwatch_during_an_event_does_not_leave_the_event()
     {
         var events = new SceneObject("events").Add<EventStateController>();
         var drifts = new SceneObject("drifts").Add<DriftChallengeEventManager>();
@@ -534,7 +534,7 @@ public sealed class DriversScreenTests : SaveFolder
     [InlineData(true, 1f, 1)]
     [InlineData(false, 0.2f, 0)]
     [InlineData(false, 1f, 1)]
-    public void A_thumb_that_slips_on_the_pads_cross_or_beside_the_arrow_keys_gives_up_no_race_and_switches_no_lamp(bool isPad, float seconds, int gaveUp)
+    public void Leaving_an_event_needs_a_long_press_that_triggers_nothing_else(bool isPad, float seconds, int gaveUp)
     {
         var driver = new SceneObject("driver").Add<PadListener>();
         var events = new SceneObject("events").Add<EventStateController>();
@@ -565,7 +565,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void Nobody_begins_a_race_with_the_arrow_keys_in_the_list_of_players()
+    public void The_player_list_holds_the_focus_only_while_it_is_open()
     {
         var road = new SceneObject("over the road").Add<CanvasElementsManager>(screens => screens.genericUI = screen.Object);
         var players = PlayerDetailPanel.Build(screen);
@@ -582,7 +582,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void The_pads_button_that_shifts_up_is_not_named_for_the_door()
+    public void In_manual_mode_the_shift_up_button_is_not_shown_for_the_car_door()
     {
         var drive = new TestDrive("coupe");
         new SceneObject("input").Add<InputManager>();
@@ -595,7 +595,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void An_invitation_waits_for_its_place_and_is_answered_once()
+    public void A_race_invitation_waits_until_it_can_be_shown_and_is_answered_once()
     {
         var hud = RaceInviteHud.New(screen);
         var stronger = new SceneObject("notice").Add<Sign>(sign => (sign.zoneId, sign.priority) = ((int)HudZone.Notice, 9));
@@ -622,7 +622,7 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_finger_pulls_the_lever_along_its_lanes_and_back()
+    public void Dragging_the_gear_lever_along_its_gate_selects_the_transmission_mode()
     {
         _ = new TestDrive("coupe");
         var input = new SceneObject("input").Add<InputManager>();

@@ -19,7 +19,7 @@ public class HudZoneTests
     static Sign New(int priority, int zone = 0) => new SceneObject($"{priority}").Add<Sign>(sign => (sign.zoneId, sign.priority) = (zone, priority));
 
     [Fact]
-    public void The_strongest_shows_and_equals_wait_for_the_one_that_is_there()
+    public void The_element_with_the_highest_priority_shows_and_equal_ones_wait()
     {
         Sign weak = New(3), strong = New(5), equal = New(3), elsewhere = New(1, zone: 1);
         foreach (var sign in (Sign[])[weak, elsewhere, strong, equal]) sign.RequestShow();
@@ -28,12 +28,12 @@ public class HudZoneTests
         Assert.True(weak.IsVisible && !equal.IsVisible);
         weak.RequestHide();
         Assert.True(equal.IsVisible);
-        strong.RequestShow(); // takes a slot below the one that shows
+        strong.RequestShow(); // reuses a slot in front of the shown element
         Assert.True(strong.IsVisible && !equal.IsVisible);
     }
 
     [Fact]
-    public void Who_is_destroyed_leaves_the_zone_empty_until_somebody_new_asks()
+    public void After_an_element_is_destroyed_its_zone_stays_empty_until_a_new_one_asks()
     {
         Sign gone = New(5), waiting = New(3), other = New(1);
         gone.RequestShow();
@@ -50,7 +50,7 @@ public class HudZoneTests
     }
 
     [Fact]
-    public void The_points_of_an_event_are_there_again_after_a_look_at_the_map()
+    public void The_event_score_is_visible_again_after_the_map_closes()
     {
         var road = Canvas.New("road").Area;
         var points = EventScoreHud.New(road);
@@ -72,7 +72,7 @@ public class HudZoneTests
     [InlineData(554, 1, 2)]
     [InlineData(1204, 2, 3)]
     [InlineData(1600, 3, 3)]
-    public void No_star_of_an_event_lights_up_before_its_points_are_there(int score, int won, int shown)
+    public void An_event_star_lights_up_only_when_its_score_is_reached(int score, int won, int shown)
     {
         var points = EventScoreHud.New(Canvas.New("road").Area);
         points.Configure(150, 1150, 1600);
