@@ -65,7 +65,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void What_warns_is_heard_and_nothing_else()
+    public void Only_warning_toasts_play_a_sound()
     {
         References.UiButtonTapAudioSource = new SceneObject("sounds").Add<AudioSource>();
         var refusal = AudioClip.Baked(ButtonTapSound.Refuse);
@@ -88,7 +88,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void The_key_that_asked_answers_only_once_the_question_can_be_read()
+    public void A_question_ignores_Enter_until_it_could_be_read()
     {
         int answers = 0;
         ConfirmationDialog.Show("Quit?", "YES", "NO", _ => answers++);
@@ -101,7 +101,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void A_question_ends_with_the_scene_in_which_it_was_asked()
+    public void A_question_closes_when_its_scene_ends()
     {
         var dialog = ConfirmationDialog.Instance!;
         SceneLoader.KeepAlive(dialog.Object);
@@ -114,7 +114,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void A_question_ends_with_the_page_on_which_it_was_asked()
+    public void A_question_closes_when_its_page_closes()
     {
         var page = Canvas.New("workshop").Object;
         page.Add<FocusPanel>();
@@ -127,7 +127,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void The_newest_toast_has_its_whole_second()
+    public void A_toast_that_replaces_another_stays_for_its_full_time()
     {
         var toast = InfoToast.Instance!;
         InfoToast.Show(InfoToast.ToastId.NotEnoughGold);
@@ -141,7 +141,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void A_toast_is_seen_on_the_road_and_in_the_menu()
+    public void Toasts_appear_low_on_the_road_and_high_in_the_menu()
     {
         var toast = InfoToast.Instance!;
         foreach (bool isOverRoad in (bool[])[true, false, true])
@@ -151,7 +151,7 @@ public class DialogTests
             Step(0.5f);
             Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);
             Assert.Equal(!isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 0 and < 360);
-            Assert.False(Canvases.IsOver(toast.infoToastText.Area.ScreenPoint(At.Middle))); // a press there goes to what lies below
+            Assert.False(Canvases.IsOver(toast.infoToastText.Area.ScreenPoint(At.Middle))); // toasts do not block clicks
         }
     }
 
@@ -170,7 +170,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void What_was_won_comes_in_from_the_worst_to_the_best()
+    public void Won_rewards_appear_from_the_lowest_to_the_highest_tier()
     {
         var panel = UnlockItemPanelHandler.Instance!;
         UnlockItemPanelHandler.Show([new(null, "Paint", "", StoreTier.S), new(null, "Cash", "5", StoreTier.F), new(null, "Rim", "", StoreTier.B)]);
@@ -185,12 +185,12 @@ public class DialogTests
 
         UnlockItemPanelHandler.Show([.. Enumerable.Repeat(new UnlockItemPanelHandler.RewardEntry(null, "Rim", "", StoreTier.B), 5)]);
         Step(0.05f);
-        Enter(); // the first press shows everything at once, the next one goes on
+        Enter(); // the first press shows all rewards at once, the next one closes the panel
         Assert.Equal((1, true), (Shown(4), panel.contentPanel.IsActive));
     }
 
     [Fact]
-    public void The_key_that_closes_what_was_won_presses_nothing_in_a_menu_that_came_below_it()
+    public void Closing_the_reward_panel_by_key_presses_nothing_in_the_menu_below()
     {
         int drives = 0;
         UnlockItemPanelHandler.Show([new(null, "Cash", "5", StoreTier.F)]);
@@ -208,7 +208,7 @@ public class DialogTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void The_second_click_on_an_answer_or_on_what_was_won_presses_nothing_behind_it(bool isQuestion)
+    public void A_double_click_that_closes_a_dialog_presses_nothing_behind_it(bool isQuestion)
     {
         int bought = 0;
         var shop = Canvas.New("shop", -1);
@@ -231,7 +231,7 @@ public class DialogTests
     [Theory]
     [InlineData(Key.Enter, true)]
     [InlineData(Key.Escape, false)]
-    public void An_advert_is_broken_off_only_on_purpose(Key key, bool isSeen)
+    public void Escape_cancels_an_advert_but_Enter_does_not(Key key, bool isSeen)
     {
         bool? wasSeen = null;
         AdvertScreen.Build(Canvas.New("advert").Area);
@@ -243,7 +243,7 @@ public class DialogTests
     }
 
     [Fact]
-    public void The_console_hands_over_what_the_game_has_said()
+    public void The_copylogs_command_copies_the_log_to_the_clipboard()
     {
         var console = DebugConsole.Build(Canvas.New("console").Area);
         Log.Info("The harbour is closed");

@@ -41,9 +41,9 @@ public class ScrollingTests
         Assert.Equal((188, 188), (view.Content.Object.Get<Row>()!.Padding.Left, view.Content.Object.Get<Row>()!.Padding.Right));
     }
 
-    /// <summary>A press is handled before the list moves, and long before the next picture.</summary>
+    /// <summary>A press is handled before the next layout, when the item's place is not final yet.</summary>
     [Fact]
-    public void What_a_press_chooses_comes_to_the_middle_and_not_beyond()
+    public void A_pressed_item_scrolls_to_the_middle_and_no_further()
     {
         Step(5);
         snap.IsEnabled = false;
@@ -53,7 +53,7 @@ public class ScrollingTests
     }
 
     [Fact]
-    public void It_coasts_and_settles_on_the_nearest_item_and_stops_at_the_last()
+    public void A_flicked_list_settles_on_the_nearest_item_and_ends_at_the_last_one()
     {
         Step(5);
         view.Velocity = new(-900, 0);
@@ -69,7 +69,7 @@ public class ScrollingTests
     }
 
     [Fact]
-    public void A_list_that_runs_down_settles_in_the_middle_too()
+    public void A_vertical_list_centres_the_selected_item_too()
     {
         var window = Canvas.New("list").Area.Child("window").Hang(At.TopLeft, 300, 250);
         var content = window.Column(0).Hang(At.Top, 300, 0);
@@ -102,7 +102,7 @@ public class ScrollingTests
     }
 
     [Fact]
-    public void Whoever_goes_on_while_the_list_still_glides_sees_where_he_stands()
+    public void An_item_selected_while_the_list_still_scrolls_ends_up_visible()
     {
         snap.IsEnabled = false;
         Step(2);
@@ -115,7 +115,7 @@ public class ScrollingTests
     }
 
     [Fact]
-    public void A_chosen_element_is_still_in_sight_after_the_view_was_wide_enough_for_all()
+    public void The_chosen_item_stays_visible_when_the_view_widens_and_narrows_again()
     {
         snap.IsEnabled = false;
         Step(2);
@@ -129,7 +129,7 @@ public class ScrollingTests
     }
 
     [Fact]
-    public void Of_hundreds_of_cards_only_those_near_the_window_exist_and_each_stands_in_its_place()
+    public void A_long_list_creates_only_the_cards_near_the_window_at_their_right_places()
     {
         var cards = Canvas.New("cards").Area.LongList(static cells =>
             (cells.CellWidth, cells.CellHeight, cells.Gap, cells.Padding) = (100, 90, 10, new(0, 5, 0, 25)));

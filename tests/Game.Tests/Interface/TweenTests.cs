@@ -12,7 +12,7 @@ public class TweenTests
     public TweenTests()
     {
         GameLoop.Begin();
-        Clock.FixedStep = 1; // a frame may be long then
+        Clock.FixedStep = 1; // allows long frames
     }
 
     MiniTween New(float duration) => MiniTweenRunner.Instance.Register(
@@ -34,14 +34,14 @@ public class TweenTests
     [InlineData(Ease.OutBack, 0.5, 1.0876975)]
     [InlineData(Ease.OutElastic, 0.075, 1)]
     [InlineData(Ease.OutBounce, 0.5, 0.765625)]
-    public void Curves_run_from_0_to_1_in_their_own_way(Ease ease, float at, float value)
+    public void Easing_curves_run_from_0_to_1_with_the_expected_value_between(Ease ease, float at, float value)
     {
         Assert.Equal((0, 1), (MathF.Round(Easing.Evaluate(ease, 0), 5), MathF.Round(Easing.Evaluate(ease, 1), 5)));
         Assert.Equal(value, Easing.Evaluate(ease, at), 1e-5f);
     }
 
     [Fact]
-    public void A_delay_uses_its_part_of_the_frame()
+    public void The_rest_of_a_frame_after_a_delay_counts_for_the_tween()
     {
         Step(0);
         New(1).SetDelay(0.5f);
@@ -50,7 +50,7 @@ public class TweenTests
     }
 
     [Fact]
-    public void One_loop_ends_in_a_step_and_a_yoyo_eases_back_along_the_same_curve()
+    public void A_long_frame_completes_one_loop_and_a_yoyo_returns_on_the_same_curve()
     {
         Step(0);
         New(1).SetLoops(3).SetEase(Ease.OutQuad);
@@ -66,7 +66,7 @@ public class TweenTests
     }
 
     [Fact]
-    public void Killing_tells_nobody_and_may_write_the_end()
+    public void Killing_a_tween_raises_no_event_and_can_write_the_end_value()
     {
         Step(0);
         var tween = New(1).SetEase(Ease.OutBack);
@@ -79,7 +79,7 @@ public class TweenTests
     }
 
     [Fact]
-    public void A_tween_that_begins_in_the_end_of_another_waits_for_the_next_frame()
+    public void A_tween_started_when_another_completes_waits_for_the_next_frame()
     {
         Step(0);
         New(0).OnComplete(() => New(1));
@@ -90,7 +90,7 @@ public class TweenTests
     }
 
     [Fact]
-    public void Elements_come_back_to_themselves()
+    public void Animated_elements_return_to_their_original_look()
     {
         var element = Canvas.New("screen").Area.Child("blinker");
         var animator = element.Object.Add<UIAnimator>(animator => (animator.idle, animator.amount) = (UIAnimator.IdleAnim.Blink, 0.2f));

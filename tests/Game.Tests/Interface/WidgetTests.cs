@@ -36,10 +36,10 @@ public class WidgetTests
     [InlineData(199, "E")]
     [InlineData(599, "A")]
     [InlineData(600, "S")]
-    public void Scores_earn_letters(int score, string tier) => Assert.Equal(tier, TierCalculator.CalculateTier(score).Tier);
+    public void A_score_gets_its_tier_letter(int score, string tier) => Assert.Equal(tier, TierCalculator.CalculateTier(score).Tier);
 
     [Fact]
-    public void A_counter_sets_its_marks_where_the_language_does()
+    public void A_counter_groups_digits_as_the_language_does()
     {
         var counter = screen.Child<Counter>("Cash", static counter => counter.Value = 100_000);
         float width = counter.NaturalWidth;
@@ -50,7 +50,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void A_price_is_red_only_as_long_as_the_player_cannot_pay_it()
+    public void A_price_is_red_only_while_the_player_cannot_afford_it()
     {
         int purse = 500;
         var price = screen.Price("900", () => purse >= 900);
@@ -61,7 +61,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void A_stepper_stays_in_its_range_and_tells_only_real_changes()
+    public void A_stepper_stays_in_its_range_and_reports_only_real_changes()
     {
         var told = new List<float>();
         var row = screen.Row().Hang(At.TopLeft, 300, 40);
@@ -83,7 +83,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void A_slide_toggle_glides_silently_when_set_and_tells_when_clicked()
+    public void A_slide_toggle_raises_its_event_when_clicked_but_not_when_set_in_code()
     {
         var told = new List<bool>();
         var track = screen.Child("toggle").Hang(At.TopLeft, 60, 30);
@@ -103,7 +103,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void Small_elements_are_hit_beside_their_edge()
+    public void Small_buttons_accept_clicks_slightly_outside_their_edge()
     {
         int clicks = 0;
         var button = screen.Button("");
@@ -120,7 +120,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void A_drop_down_opens_over_everything_and_closes_with_a_choice_or_a_click_beside_it()
+    public void A_drop_down_opens_on_top_and_closes_on_a_choice_or_a_click_outside()
     {
         var choice = screen.DropDown(0, "one", "two", "three");
         choice.Area.Hang(At.BottomLeft, 200, 40, 100, 20); // no room below, so the list opens upwards
@@ -143,7 +143,7 @@ public class WidgetTests
     }
 
     [Fact]
-    public void The_second_click_on_an_option_presses_nothing_that_lay_under_the_list()
+    public void A_double_click_on_a_drop_down_option_presses_nothing_under_the_list()
     {
         int pressed = 0;
         var choice = screen.DropDown(0, "one", "two");
@@ -167,7 +167,7 @@ public class WidgetTests
     [InlineData(90, 0, 1190, 690, true, true, 65, -5)]   // a camera on the left, 30 pixels at the top
     [InlineData(90, 0, 1190, 700, false, false, 0, 0)]   // the camera is on the other side; 20 pixels are too few
     [InlineData(0, 40, 1280, 680, false, false, 0, 15)]
-    public void Padded_edges_leave_the_unsafe_part_of_the_screen(float x, float y, float width, float height, bool isLeft, bool hasTop, float left, float up)
+    public void Safe_area_padding_keeps_panels_out_of_unsafe_edges(float x, float y, float width, float height, bool isLeft, bool hasTop, float left, float up)
     {
         Display.SafeArea = new(x, y, width, height);
         Display.Orientation = isLeft ? ScreenOrientation.LandscapeLeft : ScreenOrientation.LandscapeRight;

@@ -12,9 +12,9 @@ namespace Kestrava.Game.Tests.Interface;
 
 public sealed class WordsTests
 {
-    /// <summary>A missing translation or a lost figure would be seen only by those who speak the language.</summary>
+    /// <summary>A missing translation or placeholder would be noticed only by players who use that language.</summary>
     [Fact]
-    public void Every_text_is_there_in_every_language_with_all_its_figures()
+    public void Every_text_is_translated_into_every_language_with_its_placeholders()
     {
         var first = Words.In(LanguageManager.AvailableLocales[1]);
         foreach (string language in LanguageManager.AvailableLocales.Skip(1))
@@ -27,14 +27,14 @@ public sealed class WordsTests
             {
                 Assert.Equal(PlacesIn(text.Key), PlacesIn(text.Value));
                 Assert.NotEqual("", text.Value);
-                Assert.DoesNotMatch(@"^[^[{]*\d[^[{]*$", text.Key); // it would never be found: figures are looked up as "#"
+                Assert.DoesNotMatch(@"^[^[{]*\d[^[{]*$", text.Key); // it would never be found: numbers are looked up as "#"
             });
         }
     }
 
     /// <summary>Authors of new texts see only their own language, so missing translations must be found here.</summary>
     [Fact]
-    public void What_screens_and_toasts_say_is_translated()
+    public void All_texts_on_screens_and_toasts_are_translated()
     {
         string[] names = ["Kestrava", "Tarn Coupé"];
         var said = new Regex("""
@@ -54,7 +54,7 @@ public sealed class WordsTests
 
     /// <summary>Players read these reasons as the server writes them. What it refuses with 400, 403 or 404, no screen offers.</summary>
     [Fact]
-    public void What_the_server_says_about_friends_clans_letters_and_stakes_is_translated()
+    public void Server_messages_about_friends_clans_mail_and_stakes_are_translated()
     {
         string server = Path.GetFullPath("../../src/Server", Storage.BakedFolder);
         var said = from file in (string[])[.. Directory.GetFiles($"{server}/Social", "*.cs"), $"{server}/Notifications/Inbox.cs", $"{server}/Money/Pots.cs"]
@@ -68,7 +68,7 @@ public sealed class WordsTests
 
     /// <summary>These names come from lists, not from a screen's own lines.</summary>
     [Fact]
-    public void What_can_be_painted_bears_a_translated_name()
+    public void Paintable_parts_have_translated_names()
     {
         string[] names = [.. Enum.GetValues<PaintCategory>().Except([PaintCategory.None]).Select(CarPaintManager.GetCategoryDisplayName),
             .. CustomPaintParts.OrderedKeys.Select(CustomPaintParts.DisplayNameOf)];
@@ -79,7 +79,7 @@ public sealed class WordsTests
     }
 
     [Fact]
-    public void Parts_for_upgrades_bear_the_names_of_what_they_improve()
+    public void Upgrade_parts_are_translated_with_the_name_of_what_they_improve()
     {
         Wording.Speak(Words.In("de"));
         string[] shown = [Wording.Of("Brake parts"), Wording.Of("+3 Engine control parts")];
@@ -88,7 +88,7 @@ public sealed class WordsTests
     }
 
     [Fact]
-    public void What_players_write_is_not_translated()
+    public void Text_written_by_players_is_not_translated()
     {
         Wording.Speak(Words.In("de"));
         string[] shown = [.. new[] { PlayerText.HarmlessName("Jordan"), PlayerText.HarmlessLine("No"), PlayerText.HarmlessName("Ann") }
@@ -99,9 +99,9 @@ public sealed class WordsTests
         Assert.Equal(Pen.WidthOf("Jordan", new(15)), width);
     }
 
-    /// <summary>India's code is also a word of the store.</summary>
+    /// <summary>The code of India, "in", is also a word that the store translates.</summary>
     [Fact]
-    public void Codes_of_regions_are_not_translated()
+    public void Region_codes_are_not_translated()
     {
         Wording.Speak(Words.In("fr"));
         string[] shown =
@@ -114,7 +114,7 @@ public sealed class WordsTests
     }
 
     [Fact]
-    public void A_line_of_the_chat_stays_as_written_when_the_language_changes()
+    public void A_chat_line_stays_as_written_when_the_language_changes()
     {
         string[] said = [LineOf("Garage"), LineOf("1,500 or 1.500?")];
         Wording.Speak(Words.In("de"), LanguageManager.CultureOf("de"));
@@ -128,9 +128,9 @@ public sealed class WordsTests
         static string LineOf(string text) => $"<color=#FFFFFF>Ann:</color> {PlayerText.HarmlessLine(text)}";
     }
 
-    /// <summary>Texts beside names, which stay as they are, are easily forgotten.</summary>
+    /// <summary>Names are not translated, so the text beside them is easily left untranslated too.</summary>
     [Fact]
-    public void What_the_game_says_about_players_is_translated()
+    public void Status_text_beside_a_players_name_is_translated()
     {
         GameLoop.Begin();
         var screen = Canvas.New("road").Area;
@@ -141,7 +141,7 @@ public sealed class WordsTests
         Wording.Speak(null);
     }
 
-    /// <summary>Only the figure is large, wherever a language puts its words; and no unit is shouted, since "M" would be a million.</summary>
+    /// <summary>Only the number is drawn large, wherever a language puts it. Translated units are not capitalised: "M" would mean a million.</summary>
     [Theory]
     [InlineData("en", "Time left: 22.3s", "Time left:", "22.3", "s")]
     [InlineData("en", "312KPH", "", "312", "KPH")]
@@ -151,7 +151,7 @@ public sealed class WordsTests
     [InlineData("de", "312KPH", "", "312", "km/h")]
     [InlineData("de", "999.5 M", "", "999.5", "m")]
     [InlineData("tr", "+2s", "", "+2", "sn")]
-    public void A_text_is_split_round_its_figure(string language, string text, string before, string figure, string unit)
+    public void A_text_is_split_into_words_number_and_unit(string language, string text, string before, string figure, string unit)
     {
         Wording.Speak(language == "en" ? null : Words.In(language));
         var parts = FigureParts.Of(text);
