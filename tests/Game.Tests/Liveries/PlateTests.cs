@@ -9,7 +9,7 @@ public sealed class PlateTests
     [InlineData("KV-57X4", 0.5f)]
     [InlineData("AS MUCH AS ONE CAN SAY", 0.85f)]
     [InlineData("مرحبا بكم في جزيرتنا الجميلة", 0.85f)]
-    public void Words_of_any_length_fit_on_a_plate(string words, float least)
+    public void Text_of_any_length_fits_on_a_number_plate(string words, float least)
     {
         var plate = VinylPainter.PlaceOnPlate(Vector2.One); // half of it
         var decal = new VinylDecalData
