@@ -29,7 +29,7 @@ using Kestrava.Game.Workshop;
 
 namespace Kestrava.Game.Tests.Menus;
 
-/// <summary>Screens to which the player returns, after something has changed behind them.</summary>
+/// <summary>What menu screens show when the player returns to them after something has changed.</summary>
 public sealed class ComeBackTests : WholeGame
 {
     static MenuTransitionManager Menu => MenuTransitionManager.Instance!;
@@ -58,7 +58,7 @@ public sealed class ComeBackTests : WholeGame
     static void SpendAll() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash, queueServerDelta: false));
 
     [Fact]
-    public void Whoever_has_changed_his_looks_is_back_at_his_profile()
+    public void Editing_the_character_ends_on_the_profile_screen()
     {
         Menu.GoToProfile();
         Menu.GoToEditProfile();
@@ -69,7 +69,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void The_second_click_on_Cancel_does_not_lead_from_the_name_to_the_looks()
+    public void A_double_click_on_Cancel_in_the_name_panel_stays_on_the_profile()
     {
         Menu.GoToProfile();
         var profile = Find<PlayerProfilePanelManager>();
@@ -80,7 +80,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_looks_into_the_store_while_he_dresses_finds_himself_on_the_stage_again()
+    public void After_a_visit_to_the_store_the_character_editor_shows_the_character_again()
     {
         Menu.GoToProfile();
         Menu.GoToEditProfile();
@@ -98,7 +98,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_looks_into_the_store_finds_his_springs_and_his_room_as_he_left_them()
+    public void A_visit_to_the_store_keeps_suspension_changes_and_the_create_room_page()
     {
         Menu.GoSuspension();
         var springs = Menu.suspensionPanel!.Get<SuspensionPanelManager>()!;
@@ -123,7 +123,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void A_room_keeps_its_row_while_others_come_and_go()
+    public void A_room_keeps_its_row_when_the_room_list_changes()
     {
         Menu.GoPlay();
         var play = Menu.playPanel!.Get<PlayPanelManager>()!;
@@ -137,11 +137,11 @@ public sealed class ComeBackTests : WholeGame
         Steps(1);
         Assert.Equal(("two", "8/8", "Full"), (row.roomNameText.Content, row.playerCountText.Content, row.joinButton.Get<ButtonLook>()!.Label));
         Assert.Equal(row.Object, rooms.roomListParent.Object.Children[0]);
-        Assert.False(row.joinButton.WasSeen); // it has moved up under the finger
+        Assert.False(row.joinButton.WasSeen); // the row has moved, so a press may have been meant for another one
     }
 
     [Fact]
-    public void With_a_pad_the_list_opens_on_a_room_and_whoever_chooses_stays_near_his_place_when_it_closes()
+    public void The_focus_starts_on_a_room_and_moves_to_its_neighbour_if_the_room_closes()
     {
         Menu.GoPlay();
         Menu.playPanel!.Get<PlayPanelManager>()!.ShowJoinRoomView();
@@ -160,14 +160,14 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void The_garage_tells_what_the_car_has_become()
+    public void The_garage_shows_the_new_score_after_an_upgrade()
     {
         Menu.GoGarage();
         Menu.GoTuning();
         Menu.GoUpgrade();
         Upgrades.OnCategorySelected((int)UpgradePartType.Brakes);
         Upgrades.BuyUpgrade(1);
-        for (int i = 0; i < 3; i++) Menu.GoBack(); // over the list of all parts
+        for (int i = 0; i < 3; i++) Menu.GoBack(); // by way of the list of all parts
         Steps(2);
         Assert.Equal(MenuState.Garage, Menu.CurrentState);
         int score = GarageCarDataUtility.CalculateScore(CarJsonHandler.LoadCarValues(CarJsonHandler.GetFilePath(Chosen))!);
@@ -177,7 +177,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void What_was_too_dear_is_still_asked_about_after_the_store()
+    public void A_purchase_the_player_could_not_afford_is_offered_again_after_the_store()
     {
         Menu.GoGarage(showNewCarsPanel: true);
         SpendAll();
@@ -203,7 +203,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void The_pad_buys_the_car_on_which_it_stands_and_not_the_one_that_was_asked_about()
+    public void The_gamepads_buy_button_offers_the_focused_car_not_the_previous_one()
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last screen that opens by itself
         Menu.GoGarage(showNewCarsPanel: true);
@@ -216,7 +216,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void The_pad_is_led_from_a_part_that_is_too_early_to_the_one_that_comes_first_and_buys_it()
+    public void The_gamepads_buy_button_on_a_locked_tier_selects_and_buys_the_first_tier()
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         Menu.GoUpgrade();
@@ -231,7 +231,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void With_the_pad_one_press_after_the_other_buys_the_steps_of_a_part()
+    public void Repeated_presses_of_the_gamepads_buy_button_buy_one_tier_after_another()
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         Menu.GoUpgrade();
@@ -247,7 +247,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Theory, InlineData("Roadside crate"), InlineData("Junkyard crate"), InlineData("Focused crate")]
-    public void Whoever_presses_once_more_after_a_crate_pays_for_nothing(string name)
+    public void After_opening_a_crate_the_focus_is_not_on_a_button_that_costs_money(string name)
     {
         CurrencyManager.AddCurrency(CurrencyType.Gold, 1_000);
         Menu.GoStore();
@@ -267,7 +267,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void Down_to_a_crate_that_is_free_leads_to_what_opens_it_and_not_to_its_price()
+    public void Moving_down_to_a_free_crate_focuses_its_free_open_button()
     {
         Menu.GoStore();
         Steps(5);
@@ -282,7 +282,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void Enter_takes_the_reward_of_the_day_as_its_button_says_also_after_a_look_into_the_store()
+    public void The_daily_rewards_claim_button_has_the_focus_after_a_visit_to_the_store()
     {
         Menu.GoToDailyReward();
         Steps(30);
@@ -294,7 +294,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void A_car_for_which_the_disk_has_no_room_keeps_nobody_from_driving_and_is_not_lost()
+    public void A_reward_car_that_cannot_be_saved_can_be_claimed_again_later()
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         const int DayOfTheCar = 7;
@@ -327,7 +327,7 @@ public sealed class ComeBackTests : WholeGame
     [InlineData("nothing")]
     [InlineData("store")]
     [InlineData("news")]
-    public void The_next_days_reward_waits_for_nobody_to_look_for_it(string open)
+    public void The_next_daily_reward_opens_by_itself_in_the_main_menu(string open)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         var days = DailyRewardsManager.Instance!;
@@ -352,7 +352,7 @@ public sealed class ComeBackTests : WholeGame
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_new_level_is_celebrated_back_in_the_main_menu_also_at_the_next_start(bool quitsBefore)
+    public void A_level_up_is_celebrated_in_the_main_menu_or_at_the_next_start(bool quitsBefore)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day"); // the last screen that opens by itself
         UserDetails.Instance!.Progress.Xp = 0;
@@ -372,7 +372,7 @@ public sealed class ComeBackTests : WholeGame
 
     /// <summary>The player follows a friend into another room, and the menu is only a stop on the way.</summary>
     [Fact]
-    public void A_new_level_waits_for_whoever_is_off_to_the_road_again()
+    public void The_level_up_screen_waits_if_the_player_returns_to_the_road_at_once()
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         UserDetails.Instance!.Progress.Xp = 0;
@@ -388,7 +388,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void What_waits_for_the_player_is_there_before_the_menu_flashes_up()
+    public void Pending_level_ups_and_rewards_open_before_the_main_menu_is_visible()
     {
         Menu.GoToMainMenu();
         UserDetails.Instance!.SeenLevel = 1;
@@ -418,7 +418,7 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
-    public void The_car_that_was_won_stands_in_the_menu_as_it_will_be_driven()
+    public void A_won_car_is_selected_and_shown_in_the_menu()
     {
         Menu.GoToMainMenu();
         Menu.GoStore();
@@ -431,7 +431,7 @@ public sealed class ComeBackTests : WholeGame
 
     /// <summary>News of a sale from last evening arrives a few seconds after the start.</summary>
     [Fact]
-    public void Nobody_chooses_a_car_in_the_garage_that_was_sold_meanwhile()
+    public void A_car_that_was_just_sold_cannot_be_selected_in_the_garage()
     {
         string sold = Chosen;
         Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
@@ -443,13 +443,13 @@ public sealed class ComeBackTests : WholeGame
         NotificationManager.Instance!.ProcessNotification(new() { Payload = new APIManager.CarSoldPayload { CarName = sold, Price = 9_000 } });
         Until(() => Chosen == kept, "the other car");
         Steps(5);
-        garage.TrySelectOwnedCar(0, allowMainMenuTransition: true); // where it stood
+        garage.TrySelectOwnedCar(0, allowMainMenuTransition: true); // where the sold car was listed
         Assert.Equal(kept, Chosen);
     }
 
     /// <summary>At the start the news may arrive before the car is loaded.</summary>
     [Fact]
-    public void A_car_that_was_sold_before_it_stood_on_the_stage_makes_way_for_another()
+    public void A_car_sold_while_it_was_loading_is_replaced_by_another_owned_car()
     {
         string kept = Chosen;
         Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var coupe));
@@ -459,17 +459,17 @@ public sealed class ComeBackTests : WholeGame
         NotificationManager.Instance!.ProcessNotification(new() { Payload = new APIManager.CarSoldPayload { CarName = sold, Price = 9_000 } });
         bool isKnown = false;
         UserDetailsJsonHandler.OnUserDetailsChanged += () => isKnown = true;
-        for (; !isKnown; Steps(1)) Stage.SpawnCarByIndex(Stage.vehicleIndex); // the car takes longer
+        for (; !isKnown; Steps(1)) Stage.SpawnCarByIndex(Stage.vehicleIndex); // restarts the loading, so that the news arrives first
         Until(static () => References.CurrentVehicle.CarValuesManager is var car && car != null, "a car");
         Steps(30);
         Assert.Equal((kept, kept), (Chosen, References.CurrentVehicle.CarValuesManager!.ownedCarKey));
     }
 
-    /// <summary>A friend calls the player while the menu is hidden for a new car, or for a crate.</summary>
+    /// <summary>The player joins a friend while the menu is hidden to present a new car or a crate.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whoever_is_called_away_from_a_present_finds_his_screens_again(bool isCrate)
+    public void The_menu_screens_are_restored_if_a_scene_change_interrupts_a_reward(bool isCrate)
     {
         Menu.GoStore();
         Steps(2);
@@ -478,7 +478,7 @@ public sealed class ComeBackTests : WholeGame
         else NewCarMoment.Show(Chosen, static () => { });
         Steps(2);
         Assert.NotEqual(before, Seen());
-        if (isCrate) Assert.EndsWith(" 0", Seen()); // the store would lie over it
+        if (isCrate) Assert.EndsWith(" 0", Seen()); // the store is hidden, as it would cover the crate
         SceneLoader.Register("Elsewhere", static () => { });
         SceneLoader.Load("Elsewhere");
         Until(static () => SceneLoader.Active.Name == "Elsewhere", "another scene");

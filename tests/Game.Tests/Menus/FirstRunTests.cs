@@ -13,7 +13,7 @@ namespace Kestrava.Game.Tests.Menus;
 public sealed class FirstRunTests : WholeGame
 {
     [Fact]
-    public void A_new_player_is_asked_once_and_finds_everything_again()
+    public void The_first_run_questions_are_asked_once_and_their_answers_are_saved()
     {
         StartGame();
         var name = Find<IntroNicknameSelectionPanel>();
@@ -46,7 +46,7 @@ public sealed class FirstRunTests : WholeGame
     }
 
     [Fact]
-    public void Whom_the_server_knows_is_asked_with_his_own_name()
+    public void The_intro_suggests_the_name_and_picture_known_to_the_server()
     {
         StartGame(static () =>
         {
@@ -58,7 +58,7 @@ public sealed class FirstRunTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_hurries_through_the_questions_has_bought_no_car_yet()
+    public void Pressing_Enter_repeatedly_in_the_intro_does_not_buy_a_car()
     {
         StartGame();
         Find<IntroNicknameSelectionPanel>().nextButton.Press();
@@ -77,7 +77,7 @@ public sealed class FirstRunTests : WholeGame
     [InlineData("does nothing", true)]
     [InlineData("turns the wheel", false)]
     [InlineData("goes on with the arrows", false)]
-    public void Whoever_looks_through_the_first_cars_is_not_taken_back_to_the_first_one(string does, bool isTakenBack)
+    public void The_car_selection_returns_to_the_first_car_only_without_input(string does, bool isTakenBack)
     {
         StartGame();
         Find<IntroNicknameSelectionPanel>().nextButton.Press();

@@ -24,7 +24,7 @@ public class LoadingScreenTests
     }
 
     [Fact]
-    public void The_bar_creeps_to_its_cap_never_goes_back_and_closes_when_complete()
+    public void The_loading_bar_never_goes_back_and_the_screen_closes_when_complete()
     {
         Clock.TimeScale = 0; // loading goes on while the game stands still
         loading.Show();
@@ -54,7 +54,7 @@ public class LoadingScreenTests
     }
 
     [Fact]
-    public void There_is_one_loading_screen_and_one_object_of_each_name()
+    public void Only_one_loading_screen_and_one_persistent_object_of_each_name_can_exist()
     {
         var second = Templates.Build(LoadingScreen.Build);
         Assert.True(second == null && LoadingScreenSingleton.Instance == loading);

@@ -51,7 +51,7 @@ public class MenuTransitionTests
     string? Label => back.Object.IsActive ? back.Get<ButtonLook>()!.Label : null;
 
     [Fact]
-    public void Back_always_names_where_it_leads()
+    public void The_back_button_names_the_screen_it_leads_to()
     {
         Assert.Null(Label);
         Assert.False(menu.NavigateTo(MenuState.Main)); // is there already
@@ -71,7 +71,7 @@ public class MenuTransitionTests
     }
 
     [Fact]
-    public void A_tab_is_one_step_from_the_menu_however_one_came()
+    public void From_a_tab_the_back_button_always_leads_to_the_main_menu()
     {
         menu.GoTuning();
         menu.NavigateTo(MenuState.Profile);
@@ -82,7 +82,7 @@ public class MenuTransitionTests
     }
 
     [Fact]
-    public void Back_from_a_page_leads_to_the_button_that_opened_it()
+    public void Going_back_from_a_page_focuses_the_button_that_opened_it()
     {
         menu.GoUpgrade();
         var first = Area.Of(upgrades).Child("First page");
@@ -104,7 +104,7 @@ public class MenuTransitionTests
     }
 
     [Fact]
-    public void A_new_name_follows_the_rule_of_the_first_one_and_back_leaves_its_page_only()
+    public void The_change_name_panel_filters_invalid_text_and_Back_closes_only_the_panel()
     {
         var screen = Area.Of(menu.profilePanel!);
         PlayerProfilePanelManager.Build(screen);
