@@ -21,7 +21,7 @@ public class AuthoringTests
     [InlineData(0, 4, 0, 0, ": lane count must be at least 1.", ": speed must be positive.")]
     [InlineData(4, 4, 1, 10, ": spline-space drivable limits are inverted or empty.")]
     [InlineData(0, 1, 11, 10, ": derived lane width must be at least 0.1 m.")]
-    public void A_profile_that_cannot_be_driven_is_named(float min, float max, int lanes, float speed, params string[] faults)
+    public void Faults_of_a_road_profile_are_reported(float min, float max, int lanes, float speed, params string[] faults)
     {
         var messages = new List<string>();
         ValidateDirectionLayout("Lane", "forward", new(min, max, 0, lanes, speed), messages);
@@ -29,7 +29,7 @@ public class AuthoringTests
     }
 
     [Fact]
-    public void An_exclusion_covers_what_lies_below_it_if_it_says_so()
+    public void A_navigation_exclusion_covers_child_objects_only_if_told_to()
     {
         GameLoop.Begin();
         var district = new SceneObject("District");
@@ -41,7 +41,7 @@ public class AuthoringTests
     }
 
     [Fact]
-    public void The_line_of_a_course_follows_its_spline_with_few_points()
+    public void A_course_line_is_sampled_from_its_spline_at_regular_distances()
     {
         GameLoop.Begin();
         var line = new SceneObject("Course").Add<SplineRoadLineSource>(course => course.Source = new SceneObject("Spline").Add<SplineContainer>());

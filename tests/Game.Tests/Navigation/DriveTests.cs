@@ -18,7 +18,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Who_forgets_his_way_is_led_back_to_it()
+    public void A_driver_who_lets_go_of_the_wheel_now_and_then_still_arrives()
     {
         NavRoadFollow.EnableAutoIntersectionTurns = true;
         var drives = RouteDrives.Run(Island(), count: 60, seed: 2, dreaming: true);
@@ -30,7 +30,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Whoever_follows_the_line_arrives_wherever_he_wants_on_the_island()
+    public void Following_the_route_line_leads_to_any_destination_on_the_island()
     {
         var drives = RouteDrives.Run(Island(), count: 200, seed: 1);
         foreach (var drive in drives.Where(drive => !drive.HasArrived || !drive.IsClean))
@@ -42,7 +42,7 @@ public sealed class DriveTests(ITestOutputHelper output)
 
     /// <summary>A driver who ignores the line, goes wherever the road leads, and keeps to its left side.</summary>
     [Fact]
-    public void Whoever_drives_elsewhere_is_soon_shown_the_way_from_there()
+    public void A_driver_who_ignores_the_route_soon_gets_a_new_one_from_their_position()
     {
         const float speed = 15, step = 1 / 30f, farFromLine = 30, longest = 250; // the last two in metres
         var network = Island();
@@ -80,7 +80,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Whoever_sets_out_in_the_middle_of_a_junction_has_an_unbroken_line()
+    public void A_route_that_starts_inside_a_junction_has_an_unbroken_line()
     {
         const float step = 4, furthest = 2 * step; // metres
         var network = Island();
@@ -108,7 +108,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Whoever_has_driven_past_his_goal_keeps_the_short_way_back()
+    public void A_driver_past_the_destination_keeps_the_short_route_back()
     {
         const float past = 80; // metres
         var network = Island();
@@ -131,7 +131,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Whoever_walks_is_led_straight_back_to_what_he_has_passed()
+    public void A_walking_player_is_led_straight_back_to_a_destination_behind_them()
     {
         const float past = 60, detour = 20; // metres
         var network = Island();
@@ -155,7 +155,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void Whoever_turns_round_before_his_line_does_is_led_on_from_there()
+    public void A_driver_who_turns_round_early_gets_a_route_from_the_new_direction()
     {
         const float back = 60, speed = 10, step = 1 / 30f; // metres, m/s, s
         var network = Island();
@@ -185,7 +185,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
-    public void A_developer_can_read_why_a_route_has_changed()
+    public void The_navigation_log_tells_why_a_route_has_changed()
     {
         List<string> lines = [];
         void Listen(LogLevel level, string line)
@@ -219,7 +219,7 @@ public sealed class DriveTests(ITestOutputHelper output)
     [InlineData(0, 0, true)]
     [InlineData(0, -9, false)] // below the bridge that is the goal
     [InlineData(130, -9, true)] // on a beach below the road
-    public void Whoever_stands_at_his_goal_has_arrived(float east, float height, bool hasArrived)
+    public void Arrival_is_detected_at_the_destination_but_not_below_its_bridge(float east, float height, bool hasArrived)
     {
         var follower = new RouteFollower(SmallTown.Network, 8);
         follower.SetPose(new(0, 0, 20), Vector3.UnitZ);

@@ -21,7 +21,7 @@ public sealed class GuidanceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_walks_to_his_destination_reads_how_far_it_still_is_and_arrives()
+    public void The_remaining_distance_updates_for_a_walking_player_until_arrival()
     {
         var walker = new Walker();
         WorldTrackedTargetResolver.LocalWalker = walker;
@@ -40,7 +40,7 @@ public sealed class GuidanceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_travels_on_foot_is_shown_the_way_from_there_and_not_from_his_car()
+    public void The_route_of_a_walking_player_starts_at_the_player_not_at_the_car()
     {
         var walker = new Walker { Position = new(0, 0, 150) };
         WorldTrackedTargetResolver.LocalWalker = walker;

@@ -11,11 +11,11 @@ public class NavNetworkTests
     [InlineData(-1, 0, 0, 0, 32768)]
     [InlineData(0, -1, 0, 65535, 65535)]
     [InlineData(0, 0, 0, 32768, 32768)]
-    public void Normals_are_packed_into_the_halves_of_a_word(float x, float y, float z, uint low, uint high) =>
+    public void A_normal_is_packed_into_two_halves_of_16_bits(float x, float y, float z, uint low, uint high) =>
         Assert.Equal(low | high << 16, NavNormalEncoding.Pack(new(x, y, z)));
 
     [Fact]
-    public void Every_direction_survives_packing()
+    public void A_packed_normal_unpacks_to_the_same_direction()
     {
         for (int i = 0; i < 500; i++)
         {
@@ -26,7 +26,7 @@ public class NavNetworkTests
     }
 
     [Fact]
-    public void Heights_are_rounded_outwards_and_cells_are_counted_downwards()
+    public void Packed_heights_round_outwards_and_grid_cells_round_down()
     {
         var network = new NavNetwork { worldBounds = new(new(0, 100, 0), new(500, 120, 500)) };
         NavQuery.UnpackVerticalBounds(network, NavQuery.PackVerticalBounds(network.worldBounds, 12.3f, 45.6f), out float low, out float high);
@@ -39,7 +39,7 @@ public class NavNetworkTests
     }
 
     [Fact]
-    public void A_network_comes_back_from_its_file_and_finds_its_segments()
+    public void A_saved_navigation_network_loads_unchanged_and_finds_its_segments()
     {
         var network = new NavNetwork
         {

@@ -12,7 +12,7 @@ public class PlaceTests
     [InlineData(0, 0, 0, 0, 0, true, 0)]
     [InlineData(-5, 50, 50, -5, 1, false, 0)]  // beside the road
     [InlineData(0, 103, 100, 0, 3, true, 3)]   // beyond its end
-    public void A_pose_has_its_place_on_an_edge(float x, float z, float s, float t, float away, bool isInside, float overhang)
+    public void A_position_is_projected_onto_a_road_edge(float x, float z, float s, float t, float away, bool isInside, float overhang)
     {
         Assert.True(NavQuery.TryProjectOnEdge(Town, (int)Way.South, 0, 99, new(x, 1, z), default, 2, 180, out var place));
         Assert.Equal(new EdgeLocation((int)Way.South, s, t, 0), place.location);
@@ -40,7 +40,7 @@ public class PlaceTests
     }
 
     [Fact]
-    public void Every_road_that_holds_a_car_is_found_once()
+    public void Every_road_at_a_cars_position_is_found_once()
     {
         var places = new NavSnapResult[4];
         int[] edges = new int[4];
@@ -60,7 +60,7 @@ public class PlaceTests
     [InlineData(-120, 121, null, -90f, true, "West")]
     [InlineData(-200, 121, null, null, true, "Detour, West")] // too far for the fine grid
     [InlineData(9000, 9000, null, null, true, "South")]       // too far for any
-    public void A_route_may_end_where_the_player_points(float x, float z, float? y, float? heading, bool preferRoad, string expected)
+    public void A_point_on_the_map_resolves_to_the_nearest_suitable_roads(float x, float z, float? y, float? heading, bool preferRoad, string expected)
     {
         var found = new EndpointCandidates(new NavSnapResult[6]);
         NavQuery.ResolveEndpoint(Town, new(x, z, y, heading), 1, found, preferRoad);
@@ -70,7 +70,7 @@ public class PlaceTests
     }
 
     [Fact]
-    public void Routes_enter_and_leave_a_car_park_by_its_drive()
+    public void Routes_enter_and_leave_a_car_park_by_its_entrance()
     {
         var found = new EndpointCandidates(new NavSnapResult[4]);
         Assert.Equal(1, NavQuery.ResolveAreaPortals(Town, new(40, 40), useExits: false, found, out bool isArea));

@@ -14,7 +14,7 @@ public class RouteTests
     bool Find(NavSnapResult[] starts, NavSnapResult[] ends, int ingress = -1, uint permitted = 0) =>
         NavQuery.TryFindRoute(Town, starts, starts.Length, ends, ends.Length, scratch, route, ingress, permitted);
 
-    /// <summary>Each edge with the lane at its start and end, and where the car begins to move over.</summary>
+    /// <summary>Each edge with the lane at its start and end, and where the car begins to change lanes.</summary>
     string Steps => string.Join(", ", route.steps.Take(route.stepCount).Select(step => step.enterT == step.exitT
         ? string.Create(CultureInfo.InvariantCulture, $"{(Way)step.edgeId} {step.enterT}")
         : string.Create(CultureInfo.InvariantCulture, $"{(Way)step.edgeId} {step.enterT} to {step.exitT} from {step.lateralTransitionStartS}")));
@@ -38,20 +38,20 @@ public class RouteTests
     static bool Close((float, float) a, (float, float) b) => MathF.Abs(a.Item1 - b.Item1) < 1e-3f && MathF.Abs(a.Item2 - b.Item2) < 1e-3f;
 
     [Fact]
-    public void A_car_that_must_turn_left_gets_a_way_round()
+    public void A_car_forced_to_turn_left_gets_a_detour()
     {
         Assert.True(Find([At(Way.South, 20, -2)], [At(Way.North, 60)], ingress: 0, permitted: 0b10));
         Assert.Equal("South -2, Entry -2, LeftTurn 0, WestExit 0, West 0, Detour 0, North -2", Steps);
         Assert.False(Find([At(Way.South, 20)], [At(Way.West, 60)], ingress: 0, permitted: 0b01));
         Assert.Equal((0, 0), (route.stepCount, route.totalDistance));
-        Assert.True(Find([At(Way.South, 20)], [At(Way.West, 60)])); // and the next search knows nothing of it
+        Assert.True(Find([At(Way.South, 20)], [At(Way.West, 60)])); // the restriction does not affect the next search
     }
 
     [Fact]
-    public void The_way_to_the_road_counts_and_the_nearer_start_wins_a_tie()
+    public void The_way_to_the_road_costs_time_and_the_nearest_start_wins_a_tie()
     {
         NavSnapResult[] goal = [At(Way.North, 60)];
-        Assert.True(Find([At(Way.South, 20), At(Way.South, 80, away: 10)], goal)); // half a second to get there saves three
+        Assert.True(Find([At(Way.South, 20), At(Way.South, 80, away: 10)], goal)); // half a second to reach the road saves three seconds on it
         Assert.Equal(80, route.steps[0].enterS);
         Assert.True(Find([At(Way.South, 20), At(Way.South, 80, away: 80)], goal));
         Assert.Equal(20, route.steps[0].enterS);
@@ -60,7 +60,7 @@ public class RouteTests
     }
 
     [Fact]
-    public void What_leads_nowhere_is_no_route()
+    public void No_route_is_found_to_unreachable_or_invalid_places()
     {
         Assert.False(Find([At(Way.South, 100)], [At(Way.Entry, 0)])); // the same point
         Assert.False(Find([At(Way.South, 20)], [At(Way.Bridge, 20)]));
@@ -69,7 +69,7 @@ public class RouteTests
     }
 
     [Theory]
-    [InlineData(0b111, 3, 0b11, 2, "0-0 1-0 2-1")] // halves go to the even rank
+    [InlineData(0b111, 3, 0b11, 2, "0-0 1-0 2-1")] // halves are rounded to the even lane
     [InlineData(0b1010, 4, 0b1, 1, "1-0 3-0")]
     [InlineData(0b1010, 2, 0b11, 2, "1-0 1-1")]    // lanes that the road does not have don't count
     [InlineData(0b11, 2, 0, 2, "")]
