@@ -16,7 +16,7 @@ using static Kestrava.Game.Progression.SkillStatType;
 
 namespace Kestrava.Game.Tests.Progression;
 
-/// <summary>A player's days with the game: its real tables, a clock that the test moves, and new starts on the same folder.</summary>
+/// <summary>Tasks and rewards over several days, with the game's real tables, a clock that the test moves, and restarts on the same folder.</summary>
 public sealed class ProgressTests : PlayerWithMoney
 {
     readonly MovedClock clock = new();
@@ -36,7 +36,7 @@ public sealed class ProgressTests : PlayerWithMoney
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
 
-    /// <summary>A new start of the game, some time later. Without a network it counts only time at the wheel, which the player has spent or not.</summary>
+    /// <summary>Restarts the game some time later. Offline, that time counts in full only if the player has driven enough.</summary>
     void ComeBack(double hoursLater = 0, float minutesAtTheWheel = 10_000)
     {
         if (hoursLater != 0) StatisticsTracker.AddPlayTime(minutesAtTheWheel);
@@ -57,7 +57,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [InlineData(25)]
     [InlineData(-25)]
     [InlineData(24 * 365)]
-    public void A_wrong_clock_neither_takes_nor_gives_a_day(double hoursAhead)
+    public void A_wrong_device_clock_does_not_change_when_daily_rewards_are_due(double hoursAhead)
     {
         clock.Ahead = TimeSpan.FromHours(hoursAhead);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
@@ -65,7 +65,7 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.True(Days.TryClaim(1, out _));
         ComeBack(1, minutesAtTheWheel: 60);
         Assert.Equal((tasks, false), (Tasks.TaskSetId, Days.HasAnyClaimableReward));
-        ComeBack(12, minutesAtTheWheel: 0); // a look in the morning, without a network
+        ComeBack(12, minutesAtTheWheel: 0); // a short start in the morning, offline
         Assert.Equal((false, false), (Tasks.TaskSetId == tasks, Days.HasAnyClaimableReward));
         ComeBack(11.5, minutesAtTheWheel: 0);
         Assert.True(Days.IsDayClaimable(2));
@@ -73,24 +73,24 @@ public sealed class ProgressTests : PlayerWithMoney
 
     [Theory]
     [InlineData(false)]
-    [InlineData(true)] // the last reward was taken there
-    public void A_day_that_the_network_tells_of_on_the_road_does_not_pass_unseen(bool hasOtherDevice)
+    [InlineData(true)] // the last reward was claimed on another device
+    public void A_daily_reward_that_became_due_on_the_road_is_kept_for_the_next_start(bool hasOtherDevice)
     {
         Assert.True(Days.TryClaim(1, out _));
         string endThere = ProgressionTimeUtil.ToTimestamp(clock.Now.UtcDateTime.AddHours(49));
         Wait(hasOtherDevice ? 50 : 25);
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
         if (hasOtherDevice) Days.GoOnFrom($"0/2/{endThere}");
-        Assert.True(Days.IsRewardWaiting); // as a page on the road may tell
+        Assert.True(Days.IsRewardWaiting); // asking for this on the road does not begin the new day
         ComeBack(25);
         Assert.True(Days.IsDayClaimable(hasOtherDevice ? 3 : 2));
     }
 
     [Fact]
-    public void A_day_that_begins_on_the_road_and_ends_after_the_game_does_not_pass_unseen()
+    public void After_a_restart_a_reward_day_begins_only_once_the_network_time_is_known()
     {
         string? before = APIManager.ServerAddress;
-        APIManager.ServerAddress = "127.0.0.1:9"; // a server that could soon tell the time
+        APIManager.ServerAddress = "127.0.0.1:9"; // with a server configured, the game waits for the network time
         try
         {
             ComeBack();
@@ -109,7 +109,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_clock_that_is_set_while_the_game_runs_changes_nothing_but_time_that_passes_does()
+    public void Tasks_and_rewards_follow_elapsed_time_not_changes_of_the_device_clock()
     {
         string? tasks = Tasks.TaskSetId;
         foreach (double hours in (double[])[25, -50, 24 * 365])
@@ -120,13 +120,13 @@ public sealed class ProgressTests : PlayerWithMoney
             Assert.True(Days.HasAnyClaimableReward);
         }
         Assert.True(Days.TryClaim(1, out _));
-        Wait(25); // the device may be asleep
+        Wait(25); // for example while the device sleeps
         Assert.NotEqual(tasks, Tasks.TaskSetId);
         Assert.True(Days.IsDayClaimable(2));
     }
 
     [Fact]
-    public void Who_only_turns_his_clock_must_drive_after_a_week()
+    public void Changing_the_clock_gives_at_most_seven_rewards_without_driving()
     {
         Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesAtTheWheel: 0)));
         Assert.True(ClaimWithTurnedClock(minutesAtTheWheel: 11));
@@ -141,7 +141,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Who_drives_one_event_an_evening_has_every_reward_without_a_network()
+    public void Two_minutes_of_driving_a_day_earn_every_daily_reward_offline()
     {
         for (int evening = 0; evening < 30; evening++)
         {
@@ -176,7 +176,7 @@ public sealed class ProgressTests : PlayerWithMoney
     sealed class Sign : HudEntity;
 
     [Fact]
-    public void What_a_task_pays_can_be_claimed_on_the_road_also_when_a_message_of_somebody_came_in_between()
+    public void A_task_reward_can_be_claimed_on_the_road_after_another_notice_covered_it()
     {
         new SceneObject("zones").Add<TopHudController>();
         var hud = DailyTaskHud.Build(Canvas.New("road").Area);
@@ -194,7 +194,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_task_done_behind_the_open_chat_can_be_claimed_after_it()
+    public void A_task_completed_while_the_chat_is_open_can_be_claimed_afterwards()
     {
         new SceneObject("zones").Add<TopHudController>();
         var hud = DailyTaskHud.Build(Canvas.New("road").Area);
@@ -213,8 +213,8 @@ public sealed class ProgressTests : PlayerWithMoney
 
     [Theory]
     [InlineData(1000, "1.7")]
-    [InlineData(300, "1.0")] // not as far as the next step
-    public void A_step_that_had_to_wait_is_told_as_far_as_the_task_has_come_by_then(float metresMore, string told)
+    [InlineData(300, "1.0")] // the next step is not reached yet
+    public void A_delayed_task_notice_shows_the_latest_progress_once(float metresMore, string told)
     {
         new SceneObject("zones").Add<TopHudController>();
         var hud = DailyTaskHud.Build(Canvas.New("road").Area);
@@ -233,7 +233,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Driving_completes_tasks_that_pay_once_and_come_back_harder()
+    public void Tasks_completed_by_driving_pay_once_and_return_with_a_higher_target()
     {
         Assert.Equal(["drive", "drift", "props"], new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Select(slot => slot!.TaskId));
         var told = new List<float>();
@@ -261,12 +261,12 @@ public sealed class ProgressTests : PlayerWithMoney
         ComeBack(1);
         Assert.Equal((true, true, 3), (Tasks.Slot0!.IsClaimed, Tasks.IsBonusClaimed, Tasks.CompletedTaskCount));
         for (int i = 0; i < 10; i++) ComeBack(13);
-        Assert.Equal(("drive", 1, false), (Tasks.Slot0!.TaskId, Tasks.Slot0.LevelIndex, Tasks.Slot0.IsCompleted)); // 27 others were in between
+        Assert.Equal(("drive", 1, false), (Tasks.Slot0!.TaskId, Tasks.Slot0.LevelIndex, Tasks.Slot0.IsCompleted)); // 27 other tasks came in between
         Assert.Equal(4, Tasks.GetTaskTargetValue(Tasks.Slot0));
     }
 
     [Fact]
-    public void An_advert_pays_the_task_for_which_it_was_watched_also_when_other_tasks_have_come()
+    public void An_advert_pays_for_its_task_even_if_new_tasks_have_replaced_it()
     {
         Do(0);
         var claim = Tasks.BeginClaim(0)!.Value;
@@ -283,7 +283,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void The_car_of_the_last_day_is_promised_as_what_it_pays_once_the_player_has_it()
+    public void The_last_daily_reward_shows_gems_if_the_player_already_owns_its_car()
     {
         var car = Days.RewardOf(7);
         Assert.True(car.TryGrant(out _));
@@ -301,7 +301,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void An_open_page_offers_the_next_reward_as_soon_as_it_is_there()
+    public void An_open_rewards_page_updates_when_the_next_reward_is_due()
     {
         ProgressPanelManager.Build(Canvas.New("progress").Area);
         var panel = ProgressPanelManager.Instance!;
@@ -335,7 +335,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void The_greeting_can_be_left_when_another_device_was_first()
+    public void The_daily_reward_page_can_be_closed_if_another_device_claimed_first()
     {
         ProgressPanelManager.Build(Canvas.New("progress").Area);
         var panel = ProgressPanelManager.Instance!;
@@ -347,11 +347,11 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Contains(buttons, static button => button.IsInteractable);
     }
 
-    /// <summary>The other device did not know of the days before.</summary>
+    /// <summary>The other device had not heard of the earlier claims.</summary>
     [Theory]
     [InlineData(3, 4, 0)]
     [InlineData(7, 1, 1)]
-    public void A_day_on_another_device_throws_nobody_back_in_his_streak(int days, int next, int week)
+    public void A_claim_on_another_device_does_not_reset_the_streak(int days, int next, int week)
     {
         for (int day = 1; day <= days; day++)
         {
@@ -367,7 +367,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Rewards_that_go_with_their_time_are_told_once(bool isClaimed)
+    public void Lost_task_rewards_are_announced_once(bool isClaimed)
     {
         Do(0);
         if (isClaimed) Assert.True(Tasks.TryClaimTask(0));
@@ -381,7 +381,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Who_has_done_everything_keeps_his_last_tasks()
+    public void The_last_tasks_stay_when_no_new_ones_are_left()
     {
         foreach (var task in Content.Progress.Tasks.SkillTasks.Skip(2)) Data.SkillLevels[task.Id] = task.LevelTargets.Length;
         int sets = 0;
@@ -394,7 +394,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Who_has_reached_every_level_still_gets_three_tasks_that_are_not_done_yet()
+    public void A_player_at_the_highest_task_levels_still_gets_three_open_tasks()
     {
         foreach (var task in Content.Progress.Tasks.SkillTasks) Data.SkillLevels[task.Id] = 20;
         for (int set = 0; set < 20; set++)
@@ -406,7 +406,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Who_has_only_electric_cars_is_not_asked_to_fill_up_or_to_burn_nitro()
+    public void A_player_with_only_electric_cars_gets_no_combustion_engine_tasks()
     {
         string[] forEngines = ["refuel", "oil", "nitro", "burn"];
         Tasks.enableQuickTasks = true;
@@ -431,7 +431,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [Theory]
     [InlineData("dot", "wash")]
     [InlineData("hatch", "refuel")]
-    public void Whose_first_car_is_electric_gets_another_task_than_to_fill_up(string firstCar, string task)
+    public void The_refuel_task_is_replaced_if_the_first_car_is_electric(string firstCar, string task)
     {
         Tasks.enableQuickTasks = true;
         Wait(13);
@@ -444,7 +444,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Who_has_sold_his_last_car_with_an_engine_is_not_asked_to_fill_it_up()
+    public void The_refuel_task_is_replaced_when_the_last_combustion_car_is_sold()
     {
         Tasks.enableQuickTasks = true;
         Buy("dot");
@@ -460,7 +460,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void The_streak_rolls_on_from_day_to_day_and_breaks_when_one_is_missed()
+    public void The_streak_grows_daily_and_restarts_after_a_missed_day()
     {
         for (int day = 1; day <= 7; day++)
         {
@@ -480,7 +480,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Adverts_pay_their_list_once_per_window()
+    public void Each_advert_reward_is_paid_once_per_time_window()
     {
         for (int window = 0; window < 2; window++)
         {
@@ -494,7 +494,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void An_advert_pays_what_it_promised_also_when_its_end_lies_in_the_next_window()
+    public void An_advert_pays_its_promised_reward_even_if_it_ends_in_the_next_window()
     {
         for (int i = 0; i < 4; i++) Assert.True(Adverts.TryClaim(out _));
         var claim = Adverts.BeginClaim()!.Value;
@@ -506,7 +506,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_device_whose_clock_was_a_year_ahead_is_not_frozen_for_a_year()
+    public void Timers_recover_after_the_device_clock_was_a_year_ahead()
     {
         var crate = new CrateDefinition { id = "daily", freeClaim = true, cooldownMinutes = 240 };
         ComeBack(24 * 365);
@@ -520,7 +520,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void What_is_claimed_is_paid_once_whatever_dies_in_between()
+    public void A_claimed_reward_is_paid_once_even_if_the_game_dies_before_saving()
     {
         Do(0);
         ProgressionJsonHandler.SaveSync();
@@ -533,7 +533,7 @@ public sealed class ProgressTests : PlayerWithMoney
         Assert.Single(Data.UnlockedAchievements);
         int cash = CurrencyManager.Cash;
         GameLoop.Quit();
-        File.WriteAllBytes(PathOf("progression.json"), before); // the money was written, the progress was not
+        File.WriteAllBytes(PathOf("progression.json"), before); // as if the game had died after saving the money but before saving the progress
         ComeBack();
         Assert.Empty(Data.UnlockedAchievements);
         StatisticsTracker.AddSpeedTrapHit();
@@ -544,7 +544,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void The_end_of_a_drive_is_kept_although_the_game_dies_in_the_menu()
+    public void The_driven_distance_is_saved_when_the_player_returns_to_the_menu()
     {
         Assert.True(IsWritten("0.0")); // on the road, a moment ago
         StatisticsTracker.AddDistance(500); // which completes nothing
@@ -559,7 +559,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void The_file_keeps_its_form()
+    public void The_format_of_the_progression_file_does_not_change()
     {
         StatisticsTracker.AddDistance(12500);
         string json = LocalSaveJsonSerializer.Serialize(Data);
@@ -575,7 +575,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Counters_grow_after_a_hundred_hours_too()
+    public void Play_time_is_still_counted_exactly_after_a_hundred_hours()
     {
         Data.Statistics.PlayTimeMinutes = 9000;
         for (int i = 0; i < 60 * 600; i++) StatisticsTracker.AddDrivingTime(1 / 60f);
@@ -583,7 +583,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Achievements_pay_when_they_are_reached()
+    public void Achievements_pay_once_when_they_are_reached()
     {
         var unlocked = new List<string>();
         ProgressionManager.OnAchievementUnlocked += achievement => unlocked.Add(achievement.Id);
@@ -598,7 +598,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_record_counts_although_the_game_was_left_at_once_or_nobody_had_asked_for_it_yet()
+    public void A_record_counts_even_if_set_just_before_quitting_or_before_its_task_came()
     {
         StatisticsTracker.TryUpdateTopSpeed(199.6f / UnitSettingsUtility.MsToKph); // the speedometer reads 200
         StatisticsTracker.TryUpdateJumpStreak(39.6f); // its task reads 40
@@ -612,7 +612,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void An_achievement_is_told_in_the_players_language()
+    public void An_achievement_notice_is_shown_in_the_players_language()
     {
         InfoToast.Build(Canvas.New("toast").Area);
         new SceneObject("Notices").Add<AchievementNotices>();
@@ -625,7 +625,7 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Achievements_of_one_moment_are_told_one_after_the_other_and_cover_nothing_that_is_being_read()
+    public void Achievement_notices_appear_one_by_one_after_the_current_toast()
     {
         const string Fate = "You get your entry back.";
         InfoToast.Build(Canvas.New("toast").Area);
@@ -649,7 +649,7 @@ public sealed class ProgressTests : PlayerWithMoney
     [InlineData(BreakPropsCount, 7.9f, "7", "7")]
     [InlineData(DriftTotalMeters, 7.9f, "8 m", "8")]
     [InlineData(BestTopSpeedKph, 200, "200 km/h", "200")]
-    public void Counters_read_well(SkillStatType stat, float value, string target, string current) =>
+    public void Task_targets_and_progress_are_formatted_for_display(SkillStatType stat, float value, string target, string current) =>
         Assert.Equal((target, current),
             (TaskStatTextFormatter.FormatTargetWithUnit(stat, value), TaskStatTextFormatter.FormatValue(stat, value, isTarget: false)));
 }
