@@ -6,10 +6,10 @@ namespace Kestrava.Game.Tests.Roadside;
 public sealed class JumpTrapTests
 {
     [Theory]
-    [InlineData("-4 1", 0)] // on the ramp a fast car hops
+    [InlineData("-4 1", 0)] // a fast car may hop while still on the ramp
     [InlineData("-4 1 20", 1)]
     [InlineData("20 30", 1)] // only the first landing beyond it counts
-    public void A_jump_is_measured_once_and_beyond_the_ramp(string landings, int measured)
+    public void Only_the_first_landing_beyond_the_ramp_is_measured(string landings, int measured)
     {
         var drive = new TestDrive("coupe");
         var passes = new List<TrapPassResult>();

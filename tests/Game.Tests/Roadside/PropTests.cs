@@ -38,7 +38,7 @@ public sealed class PropTests
     [InlineData("stop", 0, 5)]
     [InlineData("crate", 3, 0)] // beside the car
     [InlineData("lamp", -1.5f, 0)] // beside the car, whose roof passes below its arm
-    public void A_car_at_speed_breaks_what_it_meets_once_and_hardly_slows_down(string kind, float aside, int broken)
+    public void A_fast_car_breaks_each_roadside_object_once_and_hardly_slows_down(string kind, float aside, int broken)
     {
         if (kind == "stop") kind = PropModel.Names.First(name => PropKind.Of(name).topple);
         var world = Place(kind, 5, 8, aside);
@@ -52,13 +52,13 @@ public sealed class PropTests
     }
 
     [Fact]
-    public void Fifty_things_at_full_speed_cost_next_to_nothing_and_stand_again_later()
+    public void Breaking_fifty_objects_allocates_little_memory_and_they_reappear_later()
     {
         var world = Place("crate", 50, 3);
         Manoeuvres.Reach(drive, 200);
         long before = GC.GetAllocatedBytesForCurrentThread();
         drive.Run(3, () => new(Gas: 1));
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1 << 20); // nearly all of it once in a run of the game
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1 << 20); // nearly all of it is allocated only once per run of the game
         Assert.InRange(hits.Count, 40, 50);
         Assert.Equal(50 - hits.Count, Whole(world));
 
