@@ -22,7 +22,7 @@ public sealed class Icon(string solid, string lines)
         if (linePath is not null)
         {
             line.Color = color;
-            line.StrokeWidth = LineWidth;
+            line.StrokeWidth = LineWidth + fill.StrokeWidth;
             (line.StrokeCap, line.StrokeJoin) = (SKStrokeCap.Round, SKStrokeJoin.Round);
             canvas.DrawPath(linePath, line);
             (line.StrokeCap, line.StrokeJoin) = (SKStrokeCap.Butt, SKStrokeJoin.Miter);

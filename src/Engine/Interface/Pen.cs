@@ -8,7 +8,7 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 {
     const int MostKept = 400; // gradients, blurs and tints
 
-    static readonly SKPaint fill = new() { IsAntialias = true };
+    static readonly SKPaint fill = new() { IsAntialias = true, StrokeJoin = SKStrokeJoin.Round };
     static readonly SKPaint line = new() { IsAntialias = true, Style = SKPaintStyle.Stroke };
     static readonly Dictionary<(uint, uint, SKPoint, SKPoint), SKShader> gradients = [];
     static readonly Dictionary<(uint, float, float), SKShader> spots = [];
@@ -184,9 +184,9 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     {
         if (shadow)
         {
-            fill.MaskFilter = line.MaskFilter = Blur(1.8f);
-            icon.Draw(canvas, x, y + 1, size, fill, line, Faded(ShadowOf(color)));
-            fill.MaskFilter = line.MaskFilter = null;
+            Blot(size, isIcon: true);
+            icon.Draw(canvas, x, y + 0.5f, size, fill, line, Faded(ShadowOf(color)));
+            EndBlot();
         }
         icon.Draw(canvas, x, y, size, fill, line, Faded(color));
     }
@@ -206,11 +206,10 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
     {
         if (shadow)
         {
-            fill.MaskFilter = line.MaskFilter = Blur((2 + block.LargestSize * 0.07f) / 2);
-            block.Draw(canvas, left, top + 1, fill, line, Faded(ShadowOf(color)), oneColor: true);
-            fill.MaskFilter = line.MaskFilter = null;
+            block.Draw(canvas, left, top + 0.5f, fill, line, Faded(ShadowOf(color)), isRim: true);
+            EndBlot();
         }
-        block.Draw(canvas, left, top, fill, line, Faded(color), oneColor: false);
+        block.Draw(canvas, left, top, fill, line, Faded(color), isRim: false);
         if (Reader is null || Faded(color).Alpha == 0) return;
         var middle = canvas.TotalMatrix.MapPoint(left + block.Width / 2, top + block.Height / 2);
         if (canvas.DeviceClipBounds.Contains((int)middle.X, (int)middle.Y)) Reader(block.Bare, new(middle.X, middle.Y));
@@ -218,7 +217,24 @@ public sealed class Pen(SKCanvas canvas, float scale, Backdrop? backdrop)
 
     // ---- helpers
 
-    static SKColor ShadowOf(SKColor color) => new(0x08, 0x0A, 0x18, (byte)(color.Alpha * 0.72f));
+    /// <summary>
+    /// Letters and icons of this size are now drawn wider and blurred: a soft dark rim that keeps white text readable before a white wall.
+    /// </summary>
+    internal static void Blot(float size, bool isIcon)
+    {
+        float width = 2.4f + size * 0.04f;
+        if (isIcon) width *= Interface.Icon.Grid / size; // an icon is drawn on its own grid
+        fill.MaskFilter = line.MaskFilter = Blur(width * 0.7f);
+        (fill.Style, fill.StrokeWidth) = (SKPaintStyle.StrokeAndFill, width);
+    }
+
+    static void EndBlot()
+    {
+        fill.MaskFilter = line.MaskFilter = null;
+        (fill.Style, fill.StrokeWidth) = (SKPaintStyle.Fill, 0);
+    }
+
+    static SKColor ShadowOf(SKColor color) => new(0x08, 0x0A, 0x18, (byte)(color.Alpha * 0.8f));
 
     public SKColor Faded(SKColor color) => Opacity >= 1 ? color : color.WithAlpha((byte)(color.Alpha * Opacity + 0.5f));
 

@@ -37,14 +37,6 @@ public static class DrivingWidgets
     /// <summary>Adds an element to a zone over the road; its height follows its content.</summary>
     public static Area In(this Area screen, HudZone zone, string name) => HudPlaces.Of(screen)[zone].Column(8, name);
 
-    /// <summary>Softly darkens the world behind text that has no panel.</summary>
-    public static void Dim(this Area element, float strength = 0.5f)
-    {
-        var dusk = element.Child<Dusk>("Dusk", dusk => dusk.Strength = strength);
-        dusk.Area.IgnoresLayout = true;
-        dusk.Area.Fill();
-    }
-
     /// <summary>A slanted style; the slant grows with haste, from 0 to 1.</summary>
     public static TextStyle Hasty(this TextStyle style, float haste) =>
         style.Running() with { Lean = Lean + (MostLean - Lean) * Math.Clamp(haste, 0, 1) };
@@ -143,20 +135,6 @@ public static class DrivingWidgets
     }
 }
 
-/// <summary>A soft shadow without edges, slightly larger than its element.</summary>
-public sealed class Dusk : Graphic
-{
-    const float Beyond = 1.5f;
-
-    public float Strength = 0.5f;
-
-    protected override void Draw(Pen pen)
-    {
-        float radius = pen.Width / 2 * Beyond, flat = (pen.Height / 2 + 35) / radius;
-        pen.Glow(pen.Width / 2, pen.Height / 2, radius, Ink.Night.WithAlpha(Surfaces.Part(Strength)), flat, core: 0.3f);
-    }
-}
-
 /// <summary>A small label with a shortcut, for the keyboard or the pad, whichever the player is using.</summary>
 public sealed class KeyCap : Graphic
 {
@@ -228,7 +206,7 @@ public sealed class ValueLine : Graphic, IContent
         var (before, figure, unit) = FigureParts.Of(Content);
         float middle = pen.Height / 2, small = middle + (Size - Letters.Body.Size) * TextStyle.Capitals / 2, x = Wording.RunsLeft ? NaturalWidth : 0;
         var (way, align) = Wording.Way;
-        if (before.Length > 0) x += way * (pen.Text(before, x, small, Letters.BodyBold, Ink.Soft, align, shadow: true) + Gap);
+        if (before.Length > 0) x += way * (pen.Text(before, x, small, Letters.BodyBold, Ink.Text, align, shadow: true) + Gap);
         x += way * (pen.Text(figure, x, middle, Large, Color, align, shadow: true) + UnitGap);
         pen.Text(unit, x, small - 1, Letters.Lead.Running(), Color, align, shadow: true);
     }

@@ -58,7 +58,6 @@ public static class DroneScreen
         drone.joystick.Moved += drone.HandleJoystick;
 
         var sliders = screen.Row(28, name: "Adjust").Hang(At.Bottom, y: 26);
-        sliders.Dim(0.45f);
         drone.tiltSlider = Slider("Tilt", Icons.Rotate, new("Z X", "← →"), drone.HandleTiltSlider);
         drone.zoomSlider = Slider("Zoom", Icons.Search, new("− +", "LB RB"), drone.HandleZoomSlider);
         drone.heightSlider = Slider("Height", Icons.Scale, new("Q E", "LT RT"), drone.HandleHeightSlider);

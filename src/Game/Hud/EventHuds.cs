@@ -11,7 +11,6 @@ public static class EventHuds
     /// <summary>The run's time, and the reward that it would still earn.</summary>
     internal static (ValueLine Value, StarLane Stars, Text Reward) DrawTime(Area element)
     {
-        element.Dim();
         var figure = element.Value("", 46);
         var stars = element.StarLane(1, 0, 0, 0);
         stars.Falls = true;
@@ -22,7 +21,6 @@ public static class EventHuds
 
     internal static (ValueLine Score, Text Bonus, LaneLine Fill, StarRow Stars, Text Next, Text Reward) DrawScore(Area element)
     {
-        element.Dim();
         var line = element.Row(14);
         var figure = line.Value("");
         var extra = line.Running("", Letters.Lead, 0.5f, Ink.Rising);

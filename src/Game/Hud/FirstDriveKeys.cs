@@ -27,7 +27,6 @@ public sealed class FirstDriveKeys : Component
     {
         if (Preferences.GetInt(SeenKey) != 0) return;
         var row = screen.Row(26, name: "First keys").Hang(At.Bottom, x: -12, y: Surfaces.Margin + 62);
-        row.Dim(0.45f);
         var drive = row.KeyHint(RoadKeys.Drive, "Drive");
         row.KeyHint(RoadKeys.Handbrake, "Handbrake");
         row.KeyHint(RoadKeys.Drift, "Drift mode"); // without it no drift is counted or paid

@@ -119,7 +119,6 @@ public sealed class GameplayScreen : Component
     void AddStatus(Area screen)
     {
         var row = screen.Row(18, name: "Status").Hang(At.TopRight, x: Surfaces.Margin, y: 26);
-        row.Dim(0.42f);
         StepsBack.Add(row);
         BalanceText.AddAll(row);
         PlayerCount.Add(row);
@@ -154,7 +153,6 @@ public sealed class GameplayScreen : Component
         StepsBack.Add(canvas.gearPlate.Area);
         var shifting = canvas.manualKeys = keys.Column(6, "Manual gears")
             .Hang(At.BottomRight, x: 235 + Surfaces.Margin, y: GearPlate.WithOthers + 26 + Surfaces.Margin);
-        shifting.Dim(0.45f);
         shifting.KeyHint(RoadKeys.ManualGears, "Manual gears"); // the same key switches back
         shifting.KeyHint(RoadKeys.ShiftUp, "Shift up");
         shifting.KeyHint(RoadKeys.ShiftDown, "Shift down"); // below first gear this selects reverse

@@ -38,7 +38,6 @@ sealed class TextBlock
     public string Bare { get; private set; } = "";
     public float Width { get; private set; }
     public float Height { get; private set; }
-    public float LargestSize { get; private set; }
     public int LineCount { get; private set; }
 
     /// <summary>A single line without tags, laid out once and then cached.</summary>
@@ -75,7 +74,7 @@ sealed class TextBlock
     void CopyFrom(TextBlock other)
     {
         pieces.AddRange(other.pieces);
-        (Bare, Width, Height, LargestSize, LineCount, edges) = (other.Bare, other.Width, other.Height, other.LargestSize, other.LineCount, other.edges);
+        (Bare, Width, Height, LineCount, edges) = (other.Bare, other.Width, other.Height, other.LineCount, other.edges);
     }
 
     string Shorten(float room, TextStyle style)
@@ -224,7 +223,6 @@ sealed class TextBlock
             size = MathF.Max(size, run.Span.Size);
             lineHeight = TextStyle.LineHeight * run.Span.LineHeight;
         }
-        LargestSize = MathF.Max(LargestSize, size);
         float height = size * lineHeight, baseline = Height + (height + size * TextStyle.Capitals) / 2;
         Height += height;
 
@@ -320,11 +318,12 @@ sealed class TextBlock
 
     // ----
 
-    public void Draw(SKCanvas canvas, float x, float y, SKPaint fill, SKPaint line, SKColor color, bool oneColor)
+    public void Draw(SKCanvas canvas, float x, float y, SKPaint fill, SKPaint line, SKColor color, bool isRim)
     {
         foreach (ref readonly var piece in CollectionsMarshal.AsSpan(pieces))
         {
-            var own = oneColor ? null : piece.Icon?.Color ?? piece.Color;
+            if (isRim) Pen.Blot(piece.Size, piece.Icon is not null);
+            var own = isRim ? null : piece.Icon?.Color ?? piece.Color;
             var itsColor = own is { } given ? given.WithAlpha((byte)(given.Alpha * color.Alpha / 255)) : color;
             if (piece.Icon is { } icon) icon.Icon.Draw(canvas, x + piece.At.X, y + piece.At.Y, piece.Size, fill, line, itsColor);
             else

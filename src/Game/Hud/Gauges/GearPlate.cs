@@ -21,7 +21,6 @@ public sealed class GearPlate : Graphic
         pen.Box(plate, Ink.Light, Size * 0.24f);
         pen.Text(Chosen, plate.MidX, plate.MidY, Letters.Lead with { Size = Size * 0.56f, Weight = Weight.Bold }, Ink.Dark, 0.5f);
         float y = plate.Top - 14;
-        pen.Glow(plate.MidX, plate.Top - 22, 34, Ink.Night.WithAlpha(150), core: 0.4f); // a sunny pavement is as light as the letters
         foreach (string place in places)
         {
             if (place == Chosen) continue;

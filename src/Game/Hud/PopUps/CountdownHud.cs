@@ -35,7 +35,6 @@ public sealed class CountdownHud : HudEntity
     {
         var line = content.Row(22, 0.5f);
         line.SizeDelta = new(0, 86);
-        line.Dim(0.18f);
         streaks[0] = line.Streaks(0, 90, 66);
         countdownText = line.Running("", Letters.Hero);
         streaks[1] = line.Streaks(0, 90, 66);

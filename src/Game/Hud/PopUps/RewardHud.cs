@@ -51,7 +51,6 @@ public sealed class RewardHud : HudEntity
     {
         var row = panel.Row(12, 1);
         row.SizeDelta = new(0, 52);
-        row.Dim(0.2f);
         hud.streaks = row.Streaks(0, 60, 30);
         hud.rewardIcon = row.Icon(Icons.Drift, 28);
         hud.rewardIcon.HasShadow = true;
