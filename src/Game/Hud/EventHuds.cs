@@ -31,7 +31,7 @@ public static class EventHuds
         var target = below.Text("", Letters.BodyBold);
         below.Spring();
         var pays = below.Text("", Letters.BodyBold);
-        target.HasShadow = pays.HasShadow = true;
+        stars.HasShadow = target.HasShadow = pays.HasShadow = true;
         return (figure, extra, fill, stars, target, pays);
     }
 }

@@ -25,7 +25,8 @@ public enum HudZone
 }
 
 /// <summary>
-/// The positions of the zones. A zone never moves when the one above it changes, unless a long text needs more than the reserved space.
+/// The positions of the zones. A zone never moves when the one above it changes, unless a long text needs more than the reserved space. Only the score of an
+/// event follows the value above it, because together they are one display.
 /// </summary>
 public sealed class HudPlaces : Component
 {
@@ -54,7 +55,7 @@ public sealed class HudPlaces : Component
         Add(middle, HudZone.News);
         left = screen.Column(Gap, "Left");
         Add(left, HudZone.Notice, NoticeHeight).Object.Add<FocusFrame>(); // notices can be answered while a result is open
-        Add(left, HudZone.EventValue, 108, DrivingWidgets.SideWidth);
+        Add(left, HudZone.EventValue, 0, DrivingWidgets.SideWidth);
         Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
         Add(right, HudZone.Won, 60);

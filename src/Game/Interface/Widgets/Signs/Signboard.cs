@@ -39,13 +39,16 @@ public sealed class StarRow : Graphic, IContent
     public int Won, Shown = All;
     public float Size = 18;
 
-    public float NaturalWidth => All * Size * 1.22f - Size * 0.22f;
+    /// <summary>For stars directly on the picture of the world.</summary>
+    public bool HasShadow;
+
+    public float NaturalWidth => Math.Max(0, Shown * Size * 1.22f - Size * 0.22f);
     public float HeightAt(float width) => Size;
 
     protected override void Draw(Pen pen)
     {
-        for (int i = 0; i < Shown; i++)
-            pen.Icon(Icons.Star, Size * (0.5f + i * 1.22f), pen.Height / 2, Size, i < Won ? Ink.Gold : Ink.Light.WithAlpha(60));
+        var missing = Ink.Light.WithAlpha(HasShadow ? (byte)190 : (byte)60);
+        for (int i = 0; i < Shown; i++) pen.Icon(Icons.Star, Size * (0.5f + i * 1.22f), pen.Height / 2, Size, i < Won ? Ink.Gold : missing, HasShadow);
     }
 }
 
