@@ -34,4 +34,11 @@ void main() {
     if (surface != SurfaceAwning) world.xz += sin(time * vec2(.2705, .207) * Turn + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
 #endif
     gl_Position = viewProjection * vec4(world, 1);
+    if (surface == SurfaceTailGlow || surface == SurfaceHeadGlow || surface == SurfaceSignalGlow) {
+        // At some distance the lines of light in a car's lamps are thinner than a pixel and would break into specks.
+        // Their normals lean to both sides, so moving them outwards also widens them.
+        float pixel = 2. * gl_Position.w / (picture.y * length(vec3(viewProjection[0].y, viewProjection[1].y, viewProjection[2].y)));
+        world += normalize(normal) * clamp(pixel * 1.5 - .012, 0., .2);
+        gl_Position = viewProjection * vec4(world, 1);
+    }
 }
