@@ -9,7 +9,7 @@ public sealed class SaveContainerTests : SaveFolder
     static readonly byte[] key = [.. Enumerable.Range(0, 32).Select(i => (byte)i)];
 
     [Fact]
-    public void Only_the_same_name_key_and_bytes_open()
+    public void A_save_opens_only_with_its_own_name_and_key_and_if_undamaged()
     {
         byte[] file = LocalSaveCrypto.EncryptUtf8Json("{\"a\":\"é\"}", "car:x", key);
         Assert.NotEqual(file, LocalSaveCrypto.EncryptUtf8Json("{\"a\":\"é\"}", "car:x", key));
@@ -32,7 +32,7 @@ public sealed class SaveContainerTests : SaveFolder
 
     /// <summary>Players have files in this format, which other tools have written.</summary>
     [Fact]
-    public void The_form_stays()
+    public void Files_in_the_existing_format_still_open()
     {
         byte[] file = Convert.FromHexString(
             "5341564501A0A1A2A3A4A5A6A7A8A9AAABACADAEAF8AD06BE73B72A80A8F0E217C5BCA5A33"
@@ -47,7 +47,7 @@ public sealed class SaveContainerTests : SaveFolder
     [InlineData("AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8=", true)]
     [InlineData("AAECAwQFBgcICQoLDA0ODxAREhMUFRYXGBkaGxwdHh8g", false)]
     [InlineData("", false)]
-    public void Only_thirty_two_bytes_are_a_key(string text, bool isKey) => Assert.Equal(isKey, InstallKeyStore.TryDecodeKey(text, out _));
+    public void A_valid_key_is_32_bytes_in_base64(string text, bool isKey) => Assert.Equal(isKey, InstallKeyStore.TryDecodeKey(text, out _));
 
     [Fact]
     public void The_key_survives_any_damage_to_one_of_its_files()

@@ -30,7 +30,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_car_opens_under_no_other_key()
+    public void A_car_save_cannot_be_opened_under_another_key()
     {
         string key = Mint(), other = CarJsonHandler.BuildOwnedCarKey("supercar", CarJsonHandler.CreateInstanceId());
         File.Copy(CarJsonHandler.GetFilePath(key), CarJsonHandler.GetFilePath(other));
@@ -64,7 +64,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_save_that_is_damaged_cut_empty_or_gone_comes_back_from_its_copy()
+    public void A_damaged_or_missing_save_is_restored_from_its_copy()
     {
         var (files, memory) = PlayALittle();
         foreach (string path in files)
@@ -89,7 +89,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void With_its_copy_damaged_too_a_save_is_moved_aside_and_the_game_starts()
+    public void A_save_is_moved_aside_when_its_copy_is_damaged_too()
     {
         var (files, memory) = PlayALittle();
         foreach (string path in files)
@@ -114,7 +114,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Saved_designs_come_back_from_their_copy_too()
+    public void Damaged_saved_designs_are_restored_from_their_copy()
     {
         StartWithAccount();
         SavedVinylGroupManager.SaveGroup([new() { netId = 7 }]);
@@ -138,7 +138,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_save_of_a_newer_game_is_refused_in_words_and_stays()
+    public void A_save_of_a_newer_game_version_is_refused_and_left_unchanged()
     {
         foreach (string path in PlayALittle().Files)
         {
@@ -153,7 +153,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void The_second_game_in_a_folder_hears_that_the_first_one_runs()
+    public void A_second_game_in_the_same_folder_is_told_that_one_is_already_running()
     {
         using (new FileStream(PathOf("running.lock"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
         {
@@ -176,7 +176,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Without_the_key_the_game_begins_anew_and_keeps_copies()
+    public void Without_the_key_the_game_starts_fresh_and_backs_up_the_old_saves()
     {
         StartWithAccount();
         string car = CarJsonHandler.GetFilePath(Mint());
@@ -193,7 +193,7 @@ public sealed class SaveTests : SaveFolder
     [Theory]
     [InlineData("")]
     [InlineData("{\"a\"")]
-    public void Damaged_preferences_cost_no_save(string damaged)
+    public void Saves_still_open_when_the_preferences_are_damaged(string damaged)
     {
         string memory = PlayALittle().Memory;
         File.WriteAllText(PathOf("preferences.json"), damaged);
@@ -203,7 +203,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Preferences_of_another_machine_cost_no_save()
+    public void Saves_still_open_with_preferences_copied_from_another_machine()
     {
         InstallKeyStore.GetOrCreateInstallKey();
         byte[] foreign = File.ReadAllBytes(PathOf("preferences.json"));
@@ -217,7 +217,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_key_that_is_only_out_of_reach_costs_nothing()
+    public void No_save_is_deleted_while_the_key_files_are_locked()
     {
         string[] files = PlayALittle().Files;
         var held = Array.ConvertAll(["preferences.json", "preferences.json.bak", "saves.key"],
@@ -231,7 +231,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Missing_and_empty_entries_get_their_usual_values()
+    public void Missing_and_invalid_entries_get_their_default_values()
     {
         Write("userDetails.json", """{"Progress":{"Xp":10},"Data":null,"OwnedCarKeys":["a",null,"",["b"],{"c":1},"a"],"Unknown":1}""");
         var details = UserDetailsJsonHandler.LoadUserDetails()!;
@@ -256,7 +256,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Many_saves_at_once_become_one_and_the_last_word_counts()
+    public void Many_saves_in_a_row_are_written_once_with_the_latest_values()
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -287,7 +287,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Whatever_is_saved_while_the_game_ends_is_on_the_disk()
+    public void Saves_made_while_the_game_quits_reach_the_disk()
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -310,7 +310,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_listener_that_fails_costs_no_save_and_is_reported()
+    public void A_failing_listener_is_reported_and_does_not_prevent_the_save()
     {
         StartWithAccount();
         var reported = new List<Exception>();
@@ -326,7 +326,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void What_a_disk_had_no_room_for_follows_with_the_next_progress()
+    public void A_save_that_failed_on_a_full_disk_is_written_with_the_next_save()
     {
         StartWithAccount();
         SaveToTheEnd();
@@ -345,7 +345,7 @@ public sealed class SaveTests : SaveFolder
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void What_a_disk_had_no_room_for_follows_by_itself_once_there_is_some(bool endsAtOnce)
+    public void A_save_that_failed_on_a_full_disk_is_retried_automatically(bool endsAtOnce)
     {
         StartWithAccount();
         SaveToTheEnd();
@@ -373,7 +373,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Whoever_missed_that_nothing_can_be_saved_hears_it_again()
+    public void The_warning_that_saving_fails_is_repeated_after_some_minutes()
     {
         StartWithAccount();
         SaveToTheEnd();
@@ -399,7 +399,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Settings_are_saved_once_the_player_stops()
+    public void Several_settings_changes_are_written_in_one_save()
     {
         int saves = 0;
         GameSettingsJsonHandler.OnGameSettingsChanged += () => saves++;
@@ -420,7 +420,7 @@ public sealed class SaveTests : SaveFolder
     [InlineData("m~0123456789abc", null)]
     [InlineData("m~0123456789ag", null)]
     [InlineData("", null)]
-    public void A_key_names_the_model(string key, string? model)
+    public void The_model_is_parsed_from_an_owned_cars_key(string key, string? model)
     {
         Assert.Equal(model is not null, CarJsonHandler.TryParseOwnedCarKey(key, out string parsed, out _));
         Assert.Equal(model ?? "", parsed);
@@ -431,7 +431,7 @@ public sealed class SaveTests : SaveFolder
     [InlineData("..\\userDetails")]
     [InlineData("C:userDetails")]
     [InlineData("a\0b")]
-    public void A_key_from_outside_reaches_no_other_file(string key)
+    public void A_malicious_car_key_cannot_reach_other_files(string key)
     {
         StartWithAccount();
         GameLoop.Quit();
@@ -444,7 +444,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_car_that_could_not_be_driven_is_not_written()
+    public void A_car_with_impossible_values_is_not_saved()
     {
         string key = Mint();
         byte[] before = File.ReadAllBytes(CarJsonHandler.GetFilePath(key));
@@ -454,7 +454,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_car_that_nobody_can_read_makes_room_for_one_that_drives()
+    public void An_unreadable_car_save_is_backed_up_and_can_be_replaced()
     {
         string key = Mint(), path = CarJsonHandler.GetFilePath(key);
         Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
@@ -467,7 +467,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void A_car_travels_as_text()
+    public void A_car_can_be_exported_as_JSON_and_imported_again()
     {
         string key = Mint();
         Assert.True(CarJsonHandler.TryPatchDocument(key, static document => document.carValues.grimeAmount = 77, createIfMissing: false));
@@ -487,7 +487,7 @@ public sealed class SaveTests : SaveFolder
     [InlineData("null")]
     [InlineData("[null, { \"purchasedTiers\": null }]")]
     [InlineData("{}", 100_000)]
-    public void Whatever_its_seller_wrote_a_bought_car_takes_what_its_buyer_fits_and_chooses(string parts, int times = 0)
+    public void A_bought_car_accepts_changes_even_if_the_seller_sent_invalid_data(string parts, int times = 0)
     {
         string key = Mint(), path = CarJsonHandler.GetFilePath(key);
         Assert.True(CarJsonHandler.TryReadRawCarSaveJson(key, out string? json));
@@ -516,7 +516,7 @@ public sealed class SaveTests : SaveFolder
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void The_servers_list_rules_for_who_is_signed_in(bool isGuest)
+    public void The_servers_car_list_replaces_the_local_one_only_when_signed_in(bool isGuest)
     {
         StartWithAccount();
         Player.Account.IsGuest = isGuest;
@@ -571,7 +571,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Backups_of_one_moment_get_numbers()
+    public void Backups_made_at_the_same_moment_are_numbered()
     {
         Clock.Source = new FixedTime();
         string path = PathOf("x.json");
@@ -590,7 +590,7 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
-    public void Opened_texts_are_kept_until_the_file_changes()
+    public void Decrypted_saves_are_cached_until_the_file_changes()
     {
         string path = PathOf("0");
         for (int i = 0; i <= 128; i++)
