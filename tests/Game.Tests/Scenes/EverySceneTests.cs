@@ -33,7 +33,7 @@ public sealed class EverySceneTests : IDisposable
     }
 
     [Fact]
-    public void Every_scene_can_be_built_and_lives_for_a_while()
+    public void Every_scene_loads_and_runs_without_errors()
     {
         GameStart.RegisterScenes();
         foreach (string name in SceneLoader.Names.ToArray())

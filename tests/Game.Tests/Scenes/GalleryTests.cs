@@ -42,7 +42,7 @@ public class GalleryTests
     [InlineData("")]
     [InlineData(" screens")]
     [InlineData(" loading")]
-    public void Every_page_is_drawn_without_a_complaint(string page)
+    public void Every_gallery_page_is_drawn_without_errors(string page)
     {
         var complaints = new List<string>();
         void Listen(LogLevel level, string line)
@@ -61,7 +61,7 @@ public class GalleryTests
     }
 
     [Fact]
-    public void Every_control_does_what_a_player_expects_of_it()
+    public void Every_control_responds_to_mouse_and_keyboard()
     {
         var (segments, tabs, dropDown) = (All<Choice>()[0], All<Choice>()[1], All<Choice>()[2]);
         Click(segments, x: 0.9f);

@@ -7,7 +7,7 @@ namespace Kestrava.Game.Tests.Scenes;
 public class SceneTests
 {
     [Fact]
-    public void The_yard_comes_to_the_same_rest_on_every_run()
+    public void Bodies_in_the_yard_settle_identically_on_every_run()
     {
         Assert.Equal(Rest(), Rest());
 
