@@ -92,7 +92,7 @@ public sealed class BadLineTests : IDisposable
     [Theory]
     [InlineData("ann")]
     [InlineData("bob")]
-    public void An_evening_with_tunnels(string inTunnel)
+    public void Two_players_stay_in_sync_when_one_repeatedly_loses_the_connection(string inTunnel)
     {
         ann = town.EnterOnFoot("ann", 0, Prepare);
         bob = town.EnterOnFoot("bob", 4, Prepare);

@@ -51,7 +51,7 @@ public sealed class CarelessTests : Stage
     static void Signal(NetworkCoordinationBus.SignalType type) => NetworkCoordinationBus.RaiseSignal(type, "test");
 
     [Theory, MemberData(nameof(Seeds))]
-    public void Whatever_was_pressed_the_player_can_leave_and_play_again(int seed)
+    public void The_player_can_leave_and_play_again_after_any_sequence_of_actions(int seed)
     {
         var chance = new Random(seed);
         string story = "";

@@ -44,7 +44,7 @@ public sealed class CheatTests : IDisposable
     static bool IsAtHerWheel() => Me.isDriver && Own.IsOwnedByLocalPlayer;
 
     [Fact]
-    public void Nobody_is_put_into_the_car_of_another()
+    public void A_cheater_cannot_seat_another_player_in_a_car()
     {
         ann.Do(static () =>
         {
@@ -73,7 +73,7 @@ public sealed class CheatTests : IDisposable
 
     /// <summary>A game with authority over another player's character would leave its own car when that character gets out.</summary>
     [Fact]
-    public void Nobody_is_given_the_person_of_another()
+    public void A_cheater_cannot_hand_their_character_to_another_player()
     {
         eve.Do(static number => Me.NetworkedObject.HandAuthorityTo(new(number)), ann.Ask(static () => Me.NetworkedObject.InputAuthority.Number));
         eve.Do(static () => Own.GetOffVehicle(Me));
@@ -82,7 +82,7 @@ public sealed class CheatTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_asks_without_end()
+    public void Repeated_teleport_requests_from_one_player_are_limited()
     {
         ann.Do(static () => new SceneObject("ways").Add<TeleportManager>());
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
@@ -107,7 +107,7 @@ public sealed class CheatTests : IDisposable
 
     /// <summary>Eve gives her car impossible values, leaves it, and waits until somebody drives off in it.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void A_car_that_cannot_be_ends_nobodys_game(bool isEngine)
+    public void Driving_a_car_with_impossible_values_does_not_break_the_game(bool isEngine)
     {
         eve.Do(static isEngine =>
         {
@@ -130,7 +130,7 @@ public sealed class CheatTests : IDisposable
 
     /// <summary>Tyres as wide as a field would leave marks as wide, and brake discs could be higher than houses.</summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void A_car_that_cannot_be_hides_the_road_from_nobody(bool hasWideTires)
+    public void Oversized_wheels_and_brake_discs_of_a_cheater_are_limited(bool hasWideTires)
     {
         Assert.True(town.RunUntil(() => ann.Ask(static () => Below(EvesCar.Object).Count(static part => part.Name.StartsWith("disc_")) == 4), 20));
         eve.Do(static hasWideTires =>
@@ -145,9 +145,9 @@ public sealed class CheatTests : IDisposable
 
     static IEnumerable<SceneObject> Below(SceneObject root) => root.Children.SelectMany(static child => Below(child).Prepend(child));
 
-    /// <summary>Otherwise anybody could put them in front of everybody's eyes.</summary>
+    /// <summary>Otherwise a cheater could block other players' view with them.</summary>
     [Fact]
-    public void Emojis_rise_from_the_head_of_whoever_sends_them()
+    public void Emojis_appear_only_above_the_player_who_sends_them()
     {
         foreach (var peer in (PeerWorld[])[ann, eve]) peer.Do(static () => new SceneObject("emojis").Add<EmojiEffectManager>());
         eve.Do(static () => InputManager.GasInput = 1);
@@ -173,7 +173,7 @@ public sealed class CheatTests : IDisposable
     /// Eve takes authority over the car's internal state while it is parked, and ignores requests for it; or she makes the car refer to another one.
     /// </summary>
     [Theory, InlineData(true), InlineData(false)]
-    public void Whoever_drives_a_car_has_its_gauges(bool areKept)
+    public void A_driver_gets_the_cars_internal_state_even_if_a_cheater_holds_it(bool areKept)
     {
         ann.Do(static () => Me.ExitVehicle());
         town.Run(3);
@@ -210,7 +210,7 @@ public sealed class CheatTests : IDisposable
     static int news;
 
     [Fact]
-    public void Whoever_changes_his_car_all_the_time_costs_nobody_his_frames()
+    public void Constant_changes_to_another_players_car_are_applied_at_a_limited_rate()
     {
         ann.Do(static () => EvesCar.carManager.carValuesManager.OnValuesChanged += static _ => news++);
         for (int width = 205; width < 385; width++)
@@ -233,7 +233,7 @@ public sealed class CheatTests : IDisposable
 
     /// <summary>The workshop saves the looks of the car as it stands there, so nobody else may change them.</summary>
     [Fact]
-    public void A_car_is_still_its_owners_work_after_somebody_else_had_it()
+    public void A_car_keeps_its_owners_setup_after_a_cheater_changed_it()
     {
         string before = ann.Ask(Describe);
         ann.Do(static () => Me.ExitVehicle());

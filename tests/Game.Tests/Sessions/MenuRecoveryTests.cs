@@ -18,7 +18,7 @@ public sealed class MenuRecoveryTests : Stage
     }
 
     [Fact]
-    public void However_often_it_is_wanted_the_way_back_is_gone_once()
+    public void Repeated_requests_to_return_to_the_menu_end_the_session_once()
     {
         SceneLoader.Load("GameplayCore");
         Run(0.1);
@@ -31,7 +31,7 @@ public sealed class MenuRecoveryTests : Stage
     }
 
     [Fact]
-    public void A_woken_attempt_comes_at_once_and_a_stopped_one_never()
+    public void Reconnecting_can_be_triggered_at_once_or_stopped()
     {
         Account.CanConnect = false;
         recovery.GetBackOnline();

@@ -23,7 +23,7 @@ public sealed class SessionTests : Stage
     [InlineData("Connecting to server, please wait...", false, false)]
     [InlineData("This room is full. Please pick another room.", true, false)]
     [InlineData("Your run was interrupted and does not count.", false, true)]
-    public void On_the_road_the_player_reads_what_is_still_true(string message, bool isRefusal, bool isRead)
+    public void Only_messages_that_still_apply_are_shown_after_the_loading_screen(string message, bool isRefusal, bool isRead)
     {
         Open();
         var notices = InfoToast.Build(Canvas.New("toast").Area).Object;
@@ -55,7 +55,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Who_is_online_again_reads_no_more_that_he_plays_offline()
+    public void The_offline_mode_message_is_dropped_once_the_player_is_online_again()
     {
         Open();
         InfoToast.Build(Canvas.New("toast").Area).Object.Add<ConnectionNotices>();
@@ -72,7 +72,7 @@ public sealed class SessionTests : Stage
     void Refuse(string room, params StartGameResult[] results) => Rooms.Refusals[room] = new(results);
 
     [Fact]
-    public void Whatever_fails_on_the_way_out_the_menu_comes()
+    public void The_menu_opens_even_if_ending_the_session_fails()
     {
         Open();
         SceneLoader.Load("GameplayCore");
@@ -85,7 +85,7 @@ public sealed class SessionTests : Stage
     // ---- alone
 
     [Fact]
-    public void Alone_the_player_drives_at_once_and_the_menu_works_again_and_again()
+    public void An_offline_player_can_start_and_leave_repeatedly()
     {
         Open(isOnline: false);
         for (int time = 0; time < 3; time++)
@@ -126,7 +126,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whose_line_breaks_as_he_presses_play_drives_with_the_others_when_it_is_back()
+    public void Play_now_retries_a_room_when_the_connection_drops_during_the_request()
     {
         Rooms.Listed = [Room("quay", 7)];
         Rooms.LostWishes = 1;
@@ -138,7 +138,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Nobody_waits_long_for_a_list_of_rooms()
+    public void Play_now_does_not_wait_long_for_the_list_of_rooms()
     {
         Open();
         Rooms.LobbyAnswersAfter = new();
@@ -151,7 +151,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Whoever_reaches_his_account_and_no_room_drives_alone(bool isRoomListed)
+    public void A_player_who_cannot_reach_any_room_plays_offline(bool isRoomListed)
     {
         if (isRoomListed) Rooms.Listed = [Room("quay", 7)];
         Rooms.IsOutOfReach = true;
@@ -163,7 +163,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whom_the_server_does_not_let_in_reads_why_and_drives_alone()
+    public void A_player_refused_by_the_server_is_told_why_and_plays_offline()
     {
         const string Full = "The server is full. Please tell its owner.";
         (Account.IsIn, Account.CanConnect, Account.Refused) = (false, false, Full);
@@ -175,7 +175,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Who_has_another_version_than_the_server_reads_so_and_drives_alone()
+    public void A_player_with_another_version_than_the_server_is_told_and_plays_offline()
     {
         Rooms.Listed = [Room("quay", 7)];
         Refuse("quay", new StartGameResult(ShutdownReason.OtherVersion));
@@ -187,7 +187,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_room_of_the_list_that_is_full_is_told_and_the_lobby_is_there_for_another_choice()
+    public void A_player_who_picked_a_full_room_is_told_and_can_pick_again()
     {
         Rooms.Listed = [Room("quay", 7)];
         Refuse("quay", new StartGameResult(ShutdownReason.GameIsFull));
@@ -200,7 +200,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void From_one_room_to_another_leads_one_loading_screen()
+    public void One_loading_screen_covers_the_whole_change_of_rooms()
     {
         Open();
         var loading = LoadingScreen.Build().Get<LoadingScreenSingleton>()!;
@@ -220,7 +220,7 @@ public sealed class SessionTests : Stage
     [InlineData(null, false)]
     [InlineData("jp", false)] // where the friend drove
     [InlineData(null, true)] // the old room is empty
-    public void Whoever_finds_his_friends_room_closed_is_back_in_the_one_that_he_left(string? region, bool wasAlone)
+    public void A_player_returns_to_their_old_room_when_a_friends_room_is_closed(string? region, bool wasAlone)
     {
         var gone = new StartGameResult(ShutdownReason.GameNotFound);
         Refuse("pier", gone);
@@ -237,7 +237,7 @@ public sealed class SessionTests : Stage
 
     /// <summary>Rooms for players who drive alone all have the same name, so two players who fail in this way would meet there.</summary>
     [Fact]
-    public void Whoever_drove_alone_and_finds_his_friends_room_closed_has_a_room_of_his_own()
+    public void An_offline_player_gets_a_new_room_when_a_friends_room_is_closed()
     {
         Refuse("pier", new StartGameResult(ShutdownReason.GameNotFound));
         Rooms.IsDown = true;
@@ -252,7 +252,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whose_account_enters_elsewhere_while_he_changes_rooms_leaves_it_there()
+    public void A_change_of_rooms_is_cancelled_when_the_account_signs_in_elsewhere()
     {
         Drive();
         var loading = LoadingScreen.Build().Get<LoadingScreenSingleton>()!;
@@ -264,7 +264,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whose_seat_came_in_an_answer_that_was_lost_asks_again()
+    public void Joining_a_room_is_retried_when_the_servers_answer_is_lost()
     {
         Rooms.Listed = [Room("quay", 7)];
         Refuse("quay", new StartGameResult(ShutdownReason.ServerGone));
@@ -275,7 +275,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Only_who_typed_a_code_reads_of_one_when_a_private_room_has_closed()
+    public void The_message_for_a_closed_room_mentions_a_code_only_if_one_was_typed()
     {
         Refuse("Q7", new(ShutdownReason.GameNotFound), new(ShutdownReason.GameNotFound));
         Open();
@@ -286,7 +286,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whoever_tries_codes_too_fast_is_not_told_to_try_again()
+    public void A_player_who_tries_codes_too_fast_is_told_to_wait()
     {
         Refuse("Q7", new StartGameResult(ShutdownReason.TooManyTries));
         Open();
@@ -296,7 +296,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void The_seat_of_a_lost_session_is_taken_over_with_ever_longer_pauses()
+    public void Taking_over_a_lost_session_is_retried_with_growing_pauses()
     {
         Rooms.Listed = [Room("quay", 1)];
         Refuse("quay", new(ShutdownReason.Error, Conflict), new(ShutdownReason.Error, Conflict));
@@ -310,7 +310,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_private_room_opens_by_its_code_also_from_another_region()
+    public void A_private_room_can_be_joined_by_code_from_another_region()
     {
         Open();
         Manager.CreateCustomRoom("ignored", isPrivate: true, "jp:Q7");
@@ -331,7 +331,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true, "eu:Q7")]
     [InlineData(false, "")]
-    public void Who_opens_a_private_room_can_tell_its_code_to_others(bool isPrivate, string code)
+    public void The_player_list_shows_the_code_of_a_private_room_only(bool isPrivate, string code)
     {
         Open();
         Manager.CreateCustomRoom("track", isPrivate, "Q7");
@@ -352,14 +352,14 @@ public sealed class SessionTests : Stage
     [InlineData(":ABC", "", ":ABC")]
     [InlineData("eu:", null, null)]
     [InlineData(" ", null, null)]
-    public void Codes_of_private_rooms(string text, string? region, string? room)
+    public void Private_room_codes_are_parsed_into_region_and_room(string text, string? region, string? room)
     {
         Assert.Equal(room is not null, NetworkConnectionManager.TryParsePrivateRoomShareCode(text, out string foundRegion, out string foundRoom));
         if (room is not null) Assert.Equal((region, room), (foundRegion, foundRoom));
     }
 
     [Fact]
-    public void A_code_that_the_game_thinks_up_can_be_read_in_one_way_only()
+    public void Generated_room_codes_contain_no_ambiguous_characters()
     {
         for (int i = 0; i < 100; i++) Assert.Matches("^[a-z0-9-[il1o0]]{6}$", CreatePanelManager.GenerateCode());
     }
@@ -367,7 +367,7 @@ public sealed class SessionTests : Stage
     // ---- regions
 
     [Fact]
-    public void Another_region_supersedes_the_lobby_that_is_still_answering()
+    public void A_late_lobby_answer_does_not_undo_a_switch_of_region()
     {
         var late = Rooms.LobbyAnswersAfter = new();
         UserDetails.Instance!.LanguageCode = "de"; // a language that the region does not have
@@ -385,7 +385,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Of_two_regions_that_are_picked_in_a_row_the_last_counts()
+    public void The_last_region_picked_wins()
     {
         Open();
         var late = Rooms.LobbyAnswersAfter = new();
@@ -400,7 +400,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whoever_picks_a_region_while_the_menu_comes_back_online_gets_there()
+    public void A_region_picked_while_the_menu_reconnects_is_used()
     {
         Open();
         var own = Rooms.LobbyAnswersAfter = new();
@@ -423,7 +423,7 @@ public sealed class SessionTests : Stage
     [InlineData(true, false)]
     [InlineData(true, true)] // a friend drives there
     [InlineData(false, false)] // the player is not logged in
-    public void Whoever_does_not_reach_another_region_stays_where_he_was(bool isIn, bool hasFriend)
+    public void A_player_stays_in_their_region_when_another_one_is_unreachable(bool isIn, bool hasFriend)
     {
         Account.IsIn = Account.CanConnect = isIn;
         Open();
@@ -442,7 +442,7 @@ public sealed class SessionTests : Stage
     [InlineData(ShutdownReason.GameNotFound, "No room in this region has this code.")]
     [InlineData(ShutdownReason.ServerGone, "Failed to join. Please try again.")]
     [InlineData(ShutdownReason.NotAuthenticated, "Authentication required to join a room.")]
-    public void Who_does_not_get_into_a_room_of_another_region_stays_in_his_own(ShutdownReason reason, string read)
+    public void A_player_stays_in_their_region_when_joining_a_room_in_another_one_fails(ShutdownReason reason, string read)
     {
         Refuse("Q7", [.. Enumerable.Repeat(new StartGameResult(reason), 9)]);
         Open();
@@ -454,7 +454,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData("eu")]
     [InlineData("auto")]
-    public void Who_visits_a_friend_in_another_region_reads_where_he_is_and_can_pick_his_own_again(string own)
+    public void A_player_who_joined_a_friend_in_another_region_can_switch_back(string own)
     {
         Open();
         var regions = LanguageRegionManager.Instance!;
@@ -475,7 +475,7 @@ public sealed class SessionTests : Stage
     [InlineData("eu", 23, "DE", "eu", "auto")]
     [InlineData("jp", 25, "DE", "eu", "auto")] // too old, so the nearest
     [InlineData("jp", 1, "FR", "eu", "auto")] // the player has moved
-    public void The_region_of_last_time_is_tried_first(string last, int hoursAgo, string country, string expected, string choice)
+    public void The_last_region_is_reused_if_recent_and_the_country_is_the_same(string last, int hoursAgo, string country, string expected, string choice)
     {
         var details = UserDetails.Instance!;
         (details.LastConnectedRegionCode, details.LastConnectedRegionCountryIso2, details.CurrentCountryIso2) = (last, country, "DE");
@@ -504,7 +504,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_world_that_cannot_be_read_is_no_lost_connection()
+    public void Damaged_island_files_are_not_reported_as_a_lost_connection()
     {
         Open();
         Told.Clear();
@@ -516,7 +516,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_server_that_ends_takes_the_player_to_the_menu_and_back_online_when_it_returns()
+    public void After_a_server_crash_the_player_returns_to_the_menu_and_reconnects()
     {
         Drive();
         KillServer();
@@ -540,7 +540,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Whose_server_was_updated_reads_so_when_he_lands_in_the_menu()
+    public void A_player_is_told_when_the_server_was_updated_to_another_version()
     {
         Drive();
         Rooms.Refusals[Rooms.SeatsAsked[^1]] = new([new(ShutdownReason.OtherVersion)]);
@@ -552,7 +552,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // the login has expired meanwhile
-    public void A_start_that_fails_does_not_end_the_way_back_online(bool isIn)
+    public void A_failed_join_does_not_stop_the_menu_from_reconnecting(bool isIn)
     {
         Open();
         (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn) = (true, false, false, isIn);
@@ -564,7 +564,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void Who_looks_elsewhere_reads_later_why_he_is_in_the_menu()
+    public void A_connection_lost_in_the_background_is_explained_in_the_menu()
     {
         Drive();
         GameLoop.Pause(true);
@@ -575,7 +575,7 @@ public sealed class SessionTests : Stage
 
     /// <summary>Otherwise a free place on the road would be chosen before these cars are known.</summary>
     [Fact]
-    public void Who_arrives_meets_all_cars_that_stand_in_the_room()
+    public void All_parked_cars_are_loaded_when_a_player_enters_a_room()
     {
         const string ParkedCar = "parked car";
         RoomRunner.AddTemplate(ParkedCar, static () => new SceneObject(ParkedCar), fetch: static () => { });
@@ -595,7 +595,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_room_that_ends_goes_on_in_the_next_without_a_word()
+    public void A_player_whose_room_ends_rejoins_it_without_a_message()
     {
         Drive();
         var me = RoomRunner.LocalPlayer;
@@ -617,7 +617,7 @@ public sealed class SessionTests : Stage
     [InlineData(12, false, true)]
     [InlineData(17, false, false)]
     [InlineData(12, true, true)] // the server restarts
-    public void A_line_that_is_out_for_a_moment_costs_nobody_his_room(double seconds, bool hasServerEnded, bool staysOnRoad)
+    public void A_player_stays_in_the_room_during_a_short_connection_loss(double seconds, bool hasServerEnded, bool staysOnRoad)
     {
         Drive();
         (Rooms.IsOutOfReach, Rooms.IsDown) = (true, hasServerEnded);
@@ -629,7 +629,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_line_written_while_nothing_is_heard_of_the_room_waits_in_its_field()
+    public void A_chat_message_stays_in_its_field_while_the_connection_is_lost()
     {
         Drive();
         Rooms.Open(Manager.Runner!.SessionName).Join("bob");
@@ -660,7 +660,7 @@ public sealed class SessionTests : Stage
     [InlineData(6)]
     [InlineData(8)]
     [InlineData(10)]
-    public void A_server_that_ends_during_a_start_leaves_nobody_behind(int frames)
+    public void A_server_crash_while_joining_never_leaves_the_player_stuck(int frames)
     {
         Open();
         Manager.StartPlayNow();
@@ -675,7 +675,7 @@ public sealed class SessionTests : Stage
     }
 
     [Fact]
-    public void A_world_that_does_not_come_together_is_left_again()
+    public void A_player_returns_to_the_menu_when_the_world_does_not_finish_loading()
     {
         SceneLoader.Register("Layout", static () => { });
         Open();
@@ -688,7 +688,7 @@ public sealed class SessionTests : Stage
 
     /// <summary>The menu had failed to reconnect, and was waiting for its next attempt.</summary>
     [Fact]
-    public void Whoever_was_without_a_line_for_hours_drives_with_others_at_the_first_press()
+    public void Play_goes_online_at_the_first_press_after_a_long_connection_loss()
     {
         Open();
         (Rooms.IsDown, Account.CanConnect, Account.IsOpen, Account.IsIn, Account.HasRunOut) = (true, false, false, false, true);
@@ -705,7 +705,7 @@ public sealed class SessionTests : Stage
     [InlineData(false, false)]
     [InlineData(true, false)] // otherwise the two machines would throw each other out
     [InlineData(false, true)]
-    public void An_account_that_plays_elsewhere_comes_back_only_by_a_press(bool isLeaving, bool hasTokenRunOut)
+    public void After_a_sign_in_elsewhere_the_game_reconnects_only_when_asked_to(bool isLeaving, bool hasTokenRunOut)
     {
         Drive();
         if (isLeaving) Manager.LeaveGameAndReturnToMenu();
@@ -724,7 +724,7 @@ public sealed class SessionTests : Stage
     [Theory]
     [InlineData(3, false)] // a laptop needs a moment for its network
     [InlineData(60, true)]
-    public void Who_wants_his_account_back_without_a_line_sees_that_drive_works_and_reads_how_it_ended(double secondsWithout, bool isAlone)
+    public void Reclaiming_the_account_shows_the_loading_screen_and_may_end_offline(double secondsWithout, bool isAlone)
     {
         Drive();
         NetworkCoordinationBus.RaiseSignal(NetworkCoordinationBus.SignalType.SessionReplacementDetected, "session_replaced");
