@@ -31,7 +31,7 @@ public sealed class AudioSettingsTests : IDisposable
     static float Parameter(string name) => References.CarAudioMixer.TryGetParameter(name, out float decibels) ? decibels : float.NaN;
 
     [Fact]
-    public void A_change_is_clamped_and_told_once()
+    public void Volume_changes_are_clamped_and_reported_once()
     {
         AudioSettingsRuntime.SetMusicVolume(1.7f); // is 1 already
         AudioSettingsRuntime.SetMusicVolume(float.NaN);
@@ -45,7 +45,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void Volumes_reach_ears_mixer_and_sources()
+    public void Volume_settings_reach_the_listener_mixer_and_sources()
     {
         AudioSettingsRuntime.SetAmbienceVolume(0.5f);
         new SceneObject("volumes").Add<AudioSettingsApplier>();
@@ -62,7 +62,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void Half_the_volume_of_the_engine_is_half_of_its_sound()
+    public void The_engine_volume_setting_scales_the_engine_sound()
     {
         var drive = new TestDrive("saloon");
         Engine.Content.Storage.DataFolder = folder;
@@ -94,7 +94,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void Half_the_volume_of_music_or_buttons_is_half_of_their_sound()
+    public void Music_and_button_volume_settings_scale_their_sounds()
     {
         var tone = new AudioClip("tone", [.. Enumerable.Range(0, 48_000).Select(at => (short)(8000 * MathF.Sin(0.1f * at)))]);
         GameState.IsInMenu = true;
@@ -122,7 +122,7 @@ public sealed class AudioSettingsTests : IDisposable
     }
 
     [Fact]
-    public void A_mixer_that_lacks_a_parameter_is_mentioned_once()
+    public void A_missing_mixer_parameter_is_logged_once()
     {
         int warnings = 0;
         void Listen(LogLevel level, string line) => warnings += line.Contains("'UiVolumeDb' was not found on 'poor'") ? 1 : 0;

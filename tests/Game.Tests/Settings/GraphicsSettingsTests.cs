@@ -31,7 +31,7 @@ public sealed class GraphicsSettingsTests : IDisposable
     static float Get(string key) => Graphics.GetQualityValue(key, -1);
 
     [Fact]
-    public void A_preset_takes_back_what_it_defines_and_leaves_the_rest()
+    public void A_preset_resets_only_the_settings_it_defines()
     {
         Graphics.SetQualityValue("resolution", 0.1f);
         Graphics.SetQualityValue("post_contrast", 12);
@@ -48,7 +48,7 @@ public sealed class GraphicsSettingsTests : IDisposable
     }
 
     [Fact]
-    public void A_level_is_read_back_from_the_numbers_that_it_stands_for()
+    public void Quality_levels_are_clamped_to_their_range()
     {
         foreach (var (key, written, read) in new (string, float, float)[]
         {
@@ -65,7 +65,7 @@ public sealed class GraphicsSettingsTests : IDisposable
     }
 
     [Fact]
-    public void Each_preset_draws_more_than_the_one_before()
+    public void Each_graphics_preset_renders_more_than_the_previous_one()
     {
         (float, float, float, int, int)? before = null;
         for (int preset = 0; preset < 4; preset++)
@@ -82,10 +82,10 @@ public sealed class GraphicsSettingsTests : IDisposable
     }
 
     [Theory, InlineData(45, 0), InlineData(90, 1), InlineData(1000, 2)]
-    public void Between_two_rates_the_slower_is_shown(int rate, int index) => Assert.Equal(index, Graphics.GetFpsIndex(rate));
+    public void A_frame_rate_between_two_options_selects_the_lower_one(int rate, int index) => Assert.Equal(index, Graphics.GetFpsIndex(rate));
 
     [Fact]
-    public void A_phone_begins_with_what_it_can_do()
+    public void The_initial_preset_of_a_phone_depends_on_its_hardware()
     {
         foreach (var (memory, cores, isIos, preset) in new[]
         {

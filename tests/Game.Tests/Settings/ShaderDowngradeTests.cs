@@ -33,7 +33,7 @@ public sealed class ShaderDowngradeTests : IDisposable
     }
 
     [Fact]
-    public void Only_what_is_listed_changes_and_only_at_the_lowest_level()
+    public void Only_listed_materials_are_downgraded_and_only_at_the_lowest_level()
     {
         var house = Show(wall, null, other);
         foreach (var (level, isCheap) in ((int, bool)[])[(0, true), (1, false), (-3, true), (5, false)])
@@ -46,7 +46,7 @@ public sealed class ShaderDowngradeTests : IDisposable
     }
 
     [Fact]
-    public void Copies_share_a_twin_which_keeps_their_colours()
+    public void Copies_of_a_material_share_one_cheap_version_with_the_same_colours()
     {
         other.SetColor("_BaseColor", 0.2f, 0.4f, 0.6f);
         List(other);
@@ -59,7 +59,7 @@ public sealed class ShaderDowngradeTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_changed_a_material_meanwhile_keeps_his_own()
+    public void A_material_replaced_after_the_downgrade_is_not_overwritten()
     {
         var house = Show(wall);
         ShaderDowngradeRuntime.SetLevel(0);
@@ -69,7 +69,7 @@ public sealed class ShaderDowngradeTests : IDisposable
     }
 
     [Fact]
-    public void Things_beside_the_road_can_be_seen_in_the_next_world_too()
+    public void Roadside_materials_stay_valid_when_the_world_is_loaded_again()
     {
         var worn = RoadsideThings.LevelsOf("ramp")[0].Materials;
         Material[] own = [.. worn!];
@@ -83,7 +83,7 @@ public sealed class ShaderDowngradeTests : IDisposable
     }
 
     [Fact]
-    public void Another_world_with_another_list_gives_everything_back()
+    public void A_new_material_list_restores_the_original_materials()
     {
         var house = Show(wall);
         ShaderDowngradeRuntime.SetLevel(0);

@@ -21,7 +21,7 @@ public sealed class TerrainShaderQualityTests : IDisposable
     }
 
     [Fact]
-    public void Chunks_share_one_copy_that_goes_with_the_last_of_them()
+    public void Chunks_share_one_material_copy_until_the_last_is_unregistered()
     {
         MeshRenderer first = Register("first"), second = Register("second");
         var copy = first.Materials[0]!;
@@ -38,7 +38,7 @@ public sealed class TerrainShaderQualityTests : IDisposable
     [InlineData(1, 2)]
     [InlineData(3.5f, 4)]
     [InlineData(20, 8)]
-    public void Each_level_adds_maps_to_the_layers_that_have_them(float count, int layers)
+    public void Higher_shader_levels_add_normal_and_mask_maps_to_terrain_layers(float count, int layers)
     {
         source.SetFloat("_LYRX_Layer_Count", count);
         var ground = Register("chunk");
