@@ -42,7 +42,7 @@ public sealed class ChatTests : IDisposable
             $"{line.Channel.ConversationKey}/{line.SenderUserId}{(line.IsSelf ? "*" : "")}: {line.Text}")));
 
     [Fact]
-    public void Everybody_hears_what_is_said_to_him_and_nothing_else()
+    public void Chat_messages_reach_only_the_players_they_are_meant_for()
     {
         ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "a:b"));
         town.Run(0.3);
@@ -66,7 +66,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void What_was_said_into_a_broken_line_is_heard_once_when_it_is_back()
+    public void Messages_sent_during_a_connection_loss_arrive_once_after_it()
     {
         WriteToBobAsHisLineBreaks();
         bob.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "in the tunnel"));
@@ -83,7 +83,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Who_comes_back_through_the_menu_hears_once_what_was_said_into_his_broken_line()
+    public void Missed_messages_arrive_once_after_rejoining_through_the_menu()
     {
         WriteToBobAsHisLineBreaks();
         town.Run(1);
@@ -95,7 +95,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Who_comes_back_does_not_hear_what_was_said_before_he_first_came()
+    public void A_reconnected_player_gets_no_messages_from_before_they_first_joined()
     {
         ann.Do(static () => ChatService.Instance!.SendMessage(ChatChannel.Global(), "Dan is late"));
         town.Run(1);
@@ -112,7 +112,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Who_is_the_last_to_come_back_after_a_restart_hears_what_the_first_one_said()
+    public void After_a_server_restart_late_players_still_receive_earlier_messages()
     {
         town.Restart();
         town.Return(ann);
@@ -128,7 +128,7 @@ public sealed class ChatTests : IDisposable
     [Theory]
     [InlineData("Cem must ")]
     [InlineData("")] // about to begin
-    public void What_was_meant_for_one_is_not_told_to_all_when_he_leaves(string begun)
+    public void A_direct_message_is_not_sent_to_everyone_when_its_receiver_leaves(string begun)
     {
         ann.Do(static begun =>
         {
@@ -144,7 +144,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void A_line_that_was_begun_for_friends_is_not_told_to_all_after_a_look_at_the_road()
+    public void Reopening_the_chat_keeps_the_channel_of_an_unfinished_message()
     {
         ann.Do(static () =>
         {
@@ -164,7 +164,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void A_pad_that_leaves_the_line_closes_the_chat()
+    public void The_gamepads_cancel_button_closes_the_chat()
     {
         Assert.False(ann.Ask(static () =>
         {
@@ -178,7 +178,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Tabs_hold_their_words_in_the_language_that_was_just_chosen()
+    public void Chat_tabs_fit_their_labels_after_a_change_of_language()
     {
         var (tab, word) = ann.Ask(static () =>
         {
@@ -195,7 +195,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_writes_to_Fox_reads_his_name_in_every_language()
+    public void The_receivers_name_in_the_chat_prompt_is_not_translated()
     {
         string shown = ann.Ask(static () =>
         {
@@ -210,7 +210,7 @@ public sealed class ChatTests : IDisposable
     [Theory]
     [InlineData("good race, thanks")] // both halves fit a sentence of the game
     [InlineData("<3 ۱۲,۳۴۵ <3")]
-    public void A_line_reads_as_it_was_written_in_every_language(string said)
+    public void Chat_messages_are_not_translated(string said)
     {
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area).SetChatVisibility(true));
         bob.Do(static said => ChatService.Instance!.SendMessage(ChatChannel.Global(), said), said);
@@ -227,7 +227,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void What_is_said_while_a_screen_hides_the_road_is_unread_afterwards()
+    public void Messages_received_while_another_screen_is_open_count_as_unread()
     {
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
         town.Run(0.1);
@@ -238,7 +238,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Who_opens_the_chat_still_sees_from_whom_he_has_unread_lines()
+    public void Opening_the_chat_keeps_other_players_messages_unread()
     {
         Enter("dan");
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
@@ -251,7 +251,7 @@ public sealed class ChatTests : IDisposable
         town.Run(0.5);
         Assert.Equal("bob 1, cem 0", ann.Ask(static () =>
         {
-            ChatUIController.Instance!.OnRemotePlayerLeft(default, "bob"); // he has left, with a message still unread
+            ChatUIController.Instance!.OnRemotePlayerLeft(default, "bob"); // Bob has left, with a message still unread
             ChatUIController.Instance!.SetChatVisibility(true);
             return string.Join(", ", ChatUIController.Instance.chatTargetSelector.Items.Where(static tab => tab.UserId.Length > 0)
                 .Select(static tab => $"{tab.UserId} {tab.UnreadCount}"));
@@ -259,7 +259,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Who_writes_to_one_player_still_sees_that_another_line_waits()
+    public void Opening_a_direct_chat_keeps_the_other_channels_unread()
     {
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
         town.Run(0.5);
@@ -274,7 +274,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void What_was_not_read_before_a_visit_to_the_menu_still_waits()
+    public void Unread_messages_stay_unread_after_a_visit_to_the_menu()
     {
         ann.Do(static () => ChatUIController.Build(Canvas.New("road").Area));
         town.Run(0.5);
@@ -294,7 +294,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void A_line_for_somebody_who_has_left_is_not_shown_as_said()
+    public void A_message_to_a_player_who_left_is_not_sent_and_stays_in_its_field()
     {
         string unsaid = ann.Ask(static () =>
         {
@@ -309,7 +309,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_speaks_for_others_or_to_those_who_muted_him()
+    public void Messages_from_muted_players_and_forged_senders_are_dropped()
     {
         bob.Do(static () => ChatService.Instance!.ToggleMute("ann"));
         ann.Do(static () =>
@@ -324,7 +324,7 @@ public sealed class ChatTests : IDisposable
     }
 
     [Fact]
-    public void The_oldest_lines_are_forgotten()
+    public void The_chat_history_drops_its_oldest_messages()
     {
         for (int i = 0; i <= ChatService.MaxHistory; i++)
         {

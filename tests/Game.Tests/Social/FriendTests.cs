@@ -45,7 +45,7 @@ public sealed class FriendTests : IDisposable
     string WhatBobIsToAnn => ann.Ask(static () => FriendManager.Instance!.GetFriendStatus("bob").ToString());
 
     [Fact]
-    public void Who_only_asked_cannot_make_himself_a_friend()
+    public void A_player_cannot_accept_their_own_friend_request()
     {
         ann.Do(static () => FriendManager.Instance!.AddOrUpdateReceivedRequest("1", "bob", "Bob"));
         bob.Do(static () => CharacterManager.FindByUserId("ann")!.RPC_BecameFriends("bob"));
@@ -54,7 +54,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void A_press_meant_for_one_friend_does_not_join_another_who_comes_up_in_the_same_place()
+    public void Join_buttons_ignore_clicks_right_after_the_friend_list_changes()
     {
         ann.Do(static () =>
         {
@@ -80,7 +80,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Friends_who_come_and_go_take_no_request_out_of_the_players_hand() => Assert.Equal((true, false), ann.Ask(static () =>
+    public void A_friend_coming_online_does_not_disturb_the_list_of_requests() => Assert.Equal((true, false), ann.Ask(static () =>
     {
         var menu = Canvas.New("menu").Area;
         FriendPanelManager.Build(menu);
@@ -97,7 +97,7 @@ public sealed class FriendTests : IDisposable
     }));
 
     [Fact]
-    public void A_question_goes_when_it_is_answered_elsewhere_or_taken_back()
+    public void A_friend_request_notification_closes_when_answered_or_withdrawn()
     {
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
         foreach (string asker in (string[])["bob", "cem"])
@@ -113,7 +113,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_asks_again_and_again_is_found_behind_the_bell_only()
+    public void Repeated_friend_requests_stop_showing_notifications()
     {
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
         Assert.Equal(3, Enumerable.Range(0, 9).Count(number => ComesUp("bob", $"{number}")));
@@ -132,7 +132,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Messages_and_money_bear_the_name_that_their_receiver_has_now()
+    public void Chat_and_money_transfers_show_the_receivers_current_name()
     {
         Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
         Assert.Equal("bob", ann.Ask(static () => ChatUIController.Build(Canvas.New("road").Area).chatTargetSelector
@@ -159,9 +159,9 @@ public sealed class FriendTests : IDisposable
         Assert.Equal(["Add", "Message"], first);
     }
 
-    /// <summary>Two who want to be friends press "Add" in the same moment.</summary>
+    /// <summary>Two players press "Add" for each other at the same moment.</summary>
     [Fact]
-    public void Who_presses_add_while_the_other_one_asks_does_not_reject_him()
+    public void A_click_on_Add_does_not_reject_a_request_that_arrives_just_then()
     {
         Assert.True(town.RunUntil(() => ann.Ask(static () => CharacterManager.FindByUserId("bob") != null)));
         ann.Do(static () =>
@@ -181,7 +181,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Whose_request_is_accepted_hears_it_once()
+    public void An_accepted_friend_request_is_announced_once()
     {
         string[] said = ann.Ask(static () =>
         {
@@ -204,7 +204,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void Whose_requests_are_accepted_all_at_once_reads_of_everybody()
+    public void Friend_requests_accepted_together_are_each_announced()
     {
         ann.Do(static () =>
         {
@@ -219,7 +219,7 @@ public sealed class FriendTests : IDisposable
     static string News() => NotificationPanel.Instance!.Current?.Main ?? "";
 
     [Fact]
-    public void Who_comes_into_the_room_is_announced_once_he_can_be_joined()
+    public void A_friend_who_joins_the_room_is_announced_after_the_loading_screen()
     {
         ann.Do(static () =>
         {
@@ -244,7 +244,7 @@ public sealed class FriendTests : IDisposable
     }
 
     [Fact]
-    public void A_friend_parts_for_himself_and_for_nobody_else()
+    public void A_player_can_end_only_their_own_friendships()
     {
         ann.Do(static () =>
         {

@@ -15,7 +15,7 @@ public sealed class NewsTests
     const float Frame = 0.1f; // s
 
     [Fact]
-    public void Who_comes_back_reads_each_gift_once_he_sees_anything()
+    public void Every_money_gift_is_announced_after_the_loading_screen()
     {
         GameLoop.Begin();
         UserDetails.Instance = new();
@@ -39,7 +39,7 @@ public sealed class NewsTests
     }
 
     [Fact]
-    public void A_gift_from_the_time_away_bears_the_hour_when_it_came()
+    public void Gifts_in_the_inbox_show_when_they_arrived()
     {
         GameLoop.Begin();
         UserDetails.Instance = new();
@@ -60,7 +60,7 @@ public sealed class NewsTests
     }
 
     [Fact]
-    public void Whoever_is_about_to_answer_a_question_finds_it_where_it_was_when_another_comes()
+    public void A_new_request_does_not_move_the_existing_ones_in_the_inbox()
     {
         GameLoop.Begin();
         UserDetails.Instance = new();
@@ -79,7 +79,7 @@ public sealed class NewsTests
     }
 
     [Fact]
-    public void Who_is_in_no_clan_finds_every_invitation_on_its_page()
+    public void The_clan_page_lists_all_open_invitations()
     {
         GameLoop.Begin();
         UserDetails.Instance = new();
