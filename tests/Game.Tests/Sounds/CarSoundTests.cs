@@ -24,7 +24,7 @@ public class CarSoundTests
     [Theory]
     [InlineData("muscle", 4)]
     [InlineData("roadster", 2)]
-    public void One_hears_how_fast_the_engine_turns(string car, int firingOrder)
+    public void The_pitch_of_the_engine_follows_its_rpm(string car, int firingOrder)
     {
         var drive = new TestDrive(car);
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -47,7 +47,7 @@ public class CarSoundTests
 
     /// <summary>Another player's game may send any figures for its car.</summary>
     [Fact]
-    public void An_engine_far_beyond_its_limit_is_still_heard()
+    public void An_engine_far_above_its_rpm_limit_is_still_audible()
     {
         float[] heard = new float[Rate.Hertz];
         new EngineVoice(EngineRange.HotHatch) { LimitRpm = 1000, Controls = new(Rpm: 32_764, Throttle: 1) }.Render(heard);
@@ -61,7 +61,7 @@ public class CarSoundTests
     [InlineData(6.7f, true, 1)]
     [InlineData(20.5f, false, 4)]
     [InlineData(90, false, 4)]
-    public void Harder_blows_sound_harder(float speed, bool isSide, int level)
+    public void The_impact_sound_depends_on_the_speed_of_the_impact(float speed, bool isSide, int level)
     {
         var drive = new TestDrive("saloon");
         int heard = -1;
@@ -79,7 +79,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void Wind_and_road_belong_to_the_own_car_sliding_to_every_car()
+    public void Wind_and_road_noise_play_only_for_the_own_car_but_skids_for_every_car()
     {
         var drive = new TestDrive("coupe");
         var sounds = Sounds(drive);
@@ -101,7 +101,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void The_brake_pedal_is_silent_while_it_drives_backwards()
+    public void The_brake_sound_stops_while_the_car_reverses()
     {
         var drive = new TestDrive("coupe");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -116,7 +116,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void The_interior_view_moves_every_sound()
+    public void The_interior_view_routes_all_car_sounds_to_the_interior_mix()
     {
         var drive = new TestDrive("hatch");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -134,7 +134,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void The_own_engine_stays_behind_when_the_camera_flies_off()
+    public void The_own_engine_gets_quieter_only_when_the_camera_is_far_away()
     {
         var drive = new TestDrive("muscle");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -184,7 +184,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void Blows_are_felt_in_the_pad_by_whoever_wants_it()
+    public void Impacts_vibrate_the_gamepad_if_enabled()
     {
         var drive = new TestDrive("saloon");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -242,7 +242,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void Houses_on_both_sides_answer_louder()
+    public void Houses_on_both_sides_make_the_echo_louder()
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -264,7 +264,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void The_ignition_silences_the_engine()
+    public void Switching_off_the_ignition_silences_the_engine()
     {
         var drive = new TestDrive("muscle");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -282,7 +282,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void Electric_cars_hum_without_an_engine()
+    public void An_electric_car_is_silent_at_rest_and_hums_while_driving()
     {
         var drive = new TestDrive("dot");
         References.SetCurrentVehicle(drive.Car.vehicleManager);
@@ -300,7 +300,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void Lifting_off_pops_and_not_too_often()
+    public void The_exhaust_pops_after_lifting_off_the_gas_but_not_too_often()
     {
         var drive = new TestDrive("coupe");
         Audio.Recording = new(); // needed, because the pops are triggered by the rendered sound
@@ -316,7 +316,7 @@ public class CarSoundTests
     }
 
     [Fact]
-    public void An_unknown_engine_is_guessed_from_speed_and_gear()
+    public void The_rpm_of_another_players_engine_is_estimated_from_speed_and_gear()
     {
         var drive = new TestDrive("saloon");
         var (engine, values) = (drive.Car.engineSoundManager!, drive.Car.carValuesManager);
@@ -330,7 +330,7 @@ public class CarSoundTests
 
     /// <summary>Two triggers that overlap; the car stands in both, then in one, then outside.</summary>
     [Fact]
-    public void A_tunnel_rings_until_the_last_part_of_it_is_left()
+    public void Tunnel_reverb_lasts_until_the_car_has_left_every_part_of_the_tunnel()
     {
         var drive = new TestDrive("dot", layGround: static () =>
         {

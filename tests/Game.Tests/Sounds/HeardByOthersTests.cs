@@ -16,7 +16,7 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Sounds;
 
-/// <summary>Ann drives, Bob stands at the road. His game simulates neither her engine nor her tyres, yet he hears both and sees the smoke.</summary>
+/// <summary>Ann drives, Bob stands beside the road. Bob's game does not simulate Ann's car, but plays its sounds and shows its smoke.</summary>
 public sealed class HeardByOthersTests : IDisposable
 {
     /// <summary>What exists once in each of their games.</summary>
@@ -70,7 +70,7 @@ public sealed class HeardByOthersTests : IDisposable
     }
 
     [Fact]
-    public void Bob_hears_Anns_engine_tyres_and_blows()
+    public void Other_players_hear_a_cars_engine_tyres_impacts_and_horn()
     {
         Assert.True(bob.Ask(static () => Street.Engine.Object.IsActive));
         ann.Do(static () => { Street.Car!.carRigidbody.Wake(); Street.Car.carRigidbody.Velocity = new(14, 0, 6); });
@@ -111,7 +111,7 @@ public sealed class HeardByOthersTests : IDisposable
 
     /// <summary>Bob's game receives the speed of the motor only eight times a second, in steps of up to three semitones.</summary>
     [Fact]
-    public void Bob_hears_Anns_electric_car_glide_up()
+    public void The_pitch_of_another_players_electric_car_rises_smoothly()
     {
         ann.Do(static () => TestDrive.SpawnCar("arc", new(20, 0.05f, 0)).vehicleManager.EnableLocalDriverMode());
         town.Run(1);
@@ -130,7 +130,7 @@ public sealed class HeardByOthersTests : IDisposable
     }
 
     [Fact]
-    public void Bob_hears_Anns_brakes_when_he_rides_with_her()
+    public void A_passenger_hears_the_brakes()
     {
         bob.Do(static () => References.SetCurrentVehicle(Street.Car!.vehicleManager));
         ann.Do(static () => InputManager.GasInput = 1);
@@ -141,7 +141,7 @@ public sealed class HeardByOthersTests : IDisposable
     }
 
     [Fact]
-    public void Bob_sees_Anns_rear_tyres_smoke_for_as_long_as_they_spin()
+    public void Other_players_see_tyre_smoke_only_while_the_wheels_spin()
     {
         Assert.False(bob.Ask(Smokes));
         Assert.True(town.RunUntil(SpinsAndSmokes, 2));

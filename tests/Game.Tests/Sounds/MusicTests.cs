@@ -63,7 +63,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void Music_waits_until_a_speed_is_meant()
+    public void Music_changes_only_after_a_lasting_change_of_speed()
     {
         Enter(0);
         Assert.Equal(Low, music.currentTier); // at once when coming from the menu
@@ -84,7 +84,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_the_menu_at_once_hears_the_music_of_the_road()
+    public void Road_music_plays_even_after_a_very_short_stay_in_the_menu()
     {
         (GameState.IsInMenu, music.leadsToMenu) = (false, true);
         Drive(0, 1.5f);
@@ -97,7 +97,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void A_race_needs_less_speed()
+    public void Faster_music_needs_less_speed_during_an_event()
     {
         var events = new SceneObject("events");
         events.Add<EventStateController>().TryBeginSession(events.Add<TimeTrialEventManager>(),
@@ -110,7 +110,7 @@ public sealed class MusicTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_turns_back_in_the_middle_of_a_crossfade_does_not_hear_the_louder_track_break_off()
+    public void Reversing_a_crossfade_does_not_cut_off_the_louder_track()
     {
         var sources = music.Object.AllComponents.OfType<AudioSource>().ToArray();
         (music.menuCrossfadeSeconds, music.evaluationInterval) = (4, FrameTime);
