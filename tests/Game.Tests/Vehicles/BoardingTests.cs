@@ -100,7 +100,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void A_drift_pays_also_whoever_loses_the_room_in_it()
+    public void An_unfinished_drift_is_paid_when_the_player_leaves_the_room()
     {
         var ann = town.Enter("ann", static () =>
         {
@@ -126,7 +126,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void At_night_the_headlights_go_on_until_the_driver_switches_them()
+    public void Headlights_follow_the_time_of_day_until_the_driver_switches_them()
     {
         var ann = town.Enter("ann", static () =>
         {
@@ -152,7 +152,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Headlights_that_went_on_at_night_go_off_in_the_morning_with_another_driver_too()
+    public void Automatic_headlights_still_go_off_after_a_change_of_driver()
     {
         static void PrepareNight()
         {
@@ -178,7 +178,7 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>New players have the same car in the same colour, so only the name tells them apart.</summary>
     [Fact]
-    public void At_the_door_of_somebody_elses_car_stands_his_name()
+    public void The_prompt_to_enter_another_players_car_shows_the_owners_name()
     {
         static void PrepareWithScreen()
         {
@@ -200,7 +200,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Everybody_sees_a_car_on_its_wheels_however_high_it_stands()
+    public void Other_players_see_the_wheels_on_the_ground_at_any_ride_height()
     {
         PeerWorld ann = town.Enter("ann", Prepare), bob = town.Enter("bob", Prepare);
         town.Run(0.5);
@@ -222,7 +222,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void A_car_that_somebody_on_foot_calls_to_a_hillside_waits_for_him()
+    public void A_car_called_to_a_hillside_does_not_roll_away()
     {
         var ann = town.Enter("ann", static () =>
         {
@@ -247,7 +247,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void The_wheel_changes_hands_while_the_car_rolls()
+    public void Players_can_swap_the_drivers_seat_while_the_car_rolls()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -276,7 +276,7 @@ public sealed class BoardingTests : IDisposable
         Assert.False(cid.Ask(static () => { Car.RPC_RequestExitVehicle(Me.NetworkedObject); return Car.GetSeatIndex(Me) >= 0; }));
 
         ann.Do(static () => InputManager.HorizontalInput = 1);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => SteeringWheelTurn() > 30))); // he sees her hands turn it
+        Assert.True(town.RunUntil(() => bob.Ask(static () => SteeringWheelTurn() > 30))); // Bob sees Ann steer
         ann.Do(static () => InputManager.HorizontalInput = 0);
 
         ann.Do(static () => Car.vehicleRigidbody.AddImpulse(new(0, 0, 30 * Car.vehicleRigidbody.Mass)));
@@ -302,7 +302,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Who_comes_later_finds_people_in_their_seats()
+    public void A_player_who_joins_later_sees_others_in_their_seats()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.5);
@@ -319,7 +319,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Who_vanishes_takes_his_car_along_and_his_passengers_stand()
+    public void A_disconnected_owners_car_disappears_and_its_passengers_stand()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -342,7 +342,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Who_comes_back_at_once_after_a_crash_has_one_car()
+    public void A_player_who_rejoins_after_a_crash_has_only_one_car()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -362,7 +362,7 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>Otherwise the engine would roar on for ever, and the tyres would smoke.</summary>
     [Fact]
-    public void A_car_whose_drivers_game_died_is_parked_by_the_others()
+    public void A_car_is_parked_by_another_peer_when_its_drivers_game_crashes()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -415,7 +415,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void A_parked_car_gives_way_when_somebody_else_rams_it()
+    public void A_parked_car_moves_when_another_player_rams_it()
     {
         var (ann, bob) = ParkOnBobsWay(locks: false);
         bob.Do(static () => CarOf("bob").vehicleRigidbody.Velocity = new(0, 0, 20));
@@ -426,7 +426,7 @@ public sealed class BoardingTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_presses_against_a_locked_car_gets_through_and_leaves_it_where_it_stood()
+    public void A_driver_can_pass_through_a_locked_car_without_moving_it()
     {
         var (ann, bob) = ParkOnBobsWay(locks: true);
         var place = ann.Ask(static () => CarOf("ann").Transform.Position);
@@ -460,7 +460,7 @@ public sealed class BoardingTests : IDisposable
     [InlineData("between walls")]
     [InlineData("between railings")]
     [InlineData("on a narrow bridge")]
-    public void Whoever_gets_out_is_neither_behind_or_on_the_wall_nor_under_the_bridge(string parks)
+    public void A_driver_never_gets_out_into_a_wall_or_off_a_bridge(string parks)
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);
@@ -480,7 +480,7 @@ public sealed class BoardingTests : IDisposable
     static string Ghosts() => $"{(Me.IsIntangible ? "ann" : "-")} {(Car.IsIntangible ? "car" : "-")}";
 
     [Fact]
-    public void A_ghost_area_knows_who_got_into_a_car_there()
+    public void An_intangible_area_tracks_players_who_enter_and_leave_cars()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);
@@ -509,7 +509,7 @@ public sealed class BoardingTests : IDisposable
 
     /// <summary>Otherwise players and their cars would stay in memory, one more after each visit.</summary>
     [Fact]
-    public void Whoever_leaves_the_room_as_a_ghost_is_forgotten()
+    public void An_intangible_player_who_despawns_is_not_kept_in_memory()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.3);

@@ -86,7 +86,7 @@ public sealed class CarelessRidersTests : IDisposable
 
     static string NameOf(CharacterManager? person) => person != null ? person.UserId : "-";
 
-    /// <summary>The street as it must look to everybody.</summary>
+    /// <summary>All cars and people as this peer sees them. In the end, every peer must see the same.</summary>
     static string Sight()
     {
         Thread.Sleep(1); // cars are loaded in the background
@@ -140,7 +140,7 @@ public sealed class CarelessRidersTests : IDisposable
     ];
 
     [Theory, MemberData(nameof(Seeds))]
-    public void Whatever_they_do_everybody_sees_the_same_street_in_the_end(int seed)
+    public void All_players_see_the_same_cars_and_seats_after_random_actions(int seed)
     {
         var chance = new Random(seed);
         string story = "";

@@ -11,13 +11,13 @@ using Kestrava.Tests.Driving;
 
 namespace Kestrava.Game.Tests.Vehicles;
 
-/// <summary>Cars that overlap, as at a pump that everybody wants to use.</summary>
+/// <summary>Cars that overlap, for example when several players use the same fuel pump.</summary>
 public sealed class GhostTests
 {
     [Theory]
     [InlineData(3, 3)]
     [InlineData(2, 1)] // the car that is no ghost is not pushed either
-    public void Ghosts_and_others_do_not_push_each_other(int count, int ghosts)
+    public void Intangible_cars_neither_push_others_nor_are_pushed(int count, int ghosts)
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         var cars = Enumerable.Range(0, count)
@@ -35,7 +35,7 @@ public sealed class GhostTests
 
     /// <summary>Side by side on a road that leads north-east.</summary>
     [Fact]
-    public void Whoever_stands_askew_beside_another_is_no_ghost_for_good()
+    public void A_rotated_car_beside_another_becomes_solid_again()
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         var cars = Array.ConvertAll((float[])[0, 2], static x => TestDrive.SpawnCar("coupe", new(x, 0.05f, -x), yaw: 45).vehicleManager);
@@ -46,9 +46,9 @@ public sealed class GhostTests
         Assert.False(cars[0].IsIntangible);
     }
 
-    /// <summary>Wherever a car is set down, it must not stay a ghost for good.</summary>
+    /// <summary>Wherever a car is set down, it must not stay intangible for ever.</summary>
     [Fact]
-    public void Where_a_car_fits_it_stands_in_nobody()
+    public void A_car_fits_only_where_it_overlaps_no_other()
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         TestDrive.SpawnCar("saloon", new(0, 0.05f, 0));
@@ -66,7 +66,7 @@ public sealed class GhostTests
     }
 
     [Fact]
-    public void Who_has_parked_on_an_empty_podium_can_drive_out_of_its_next_car()
+    public void A_car_parked_on_a_podium_can_leave_when_a_new_car_appears_there()
     {
         TestDrive.Open(static () => new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(100, 10, 100), new(0, -5, 0))));
         var parked = TestDrive.SpawnCar("coupe", new(0.5f, 0.05f, 1)).vehicleManager.vehicleRigidbody;
@@ -99,7 +99,7 @@ public sealed class GhostTests
     [InlineData(0.3f, 0, false)]
     [InlineData(0.3f, 1.25f, true)]
     [InlineData(6, 0, true)]
-    public void Nobody_sees_another_car_in_his_own(float ahead, float above, bool isSeen)
+    public void A_car_that_overlaps_the_players_own_is_hidden(float ahead, float above, bool isSeen)
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 6);
@@ -118,7 +118,7 @@ public sealed class GhostTests
 
     /// <summary>Ann got out at the finish while others still race, and no peer has authority over her car any more.</summary>
     [Fact]
-    public void An_empty_car_is_no_ghost_for_good()
+    public void An_empty_intangible_car_becomes_solid_again()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 20);
@@ -139,7 +139,7 @@ public sealed class GhostTests
 
     /// <summary>Bob follows Ann closely, and his game still shows her car where it was when her connection broke.</summary>
     [Fact]
-    public void Nobody_crashes_into_where_somebody_was_when_her_line_broke()
+    public void A_car_frozen_by_a_connection_loss_does_not_block_other_cars()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 20);
@@ -157,7 +157,7 @@ public sealed class GhostTests
     /// The connection breaks on the grid, both drive on, and are side by side when it is back: each sees the other's car leap there from the grid.
     /// </summary>
     [Fact]
-    public void Whoever_stood_when_the_line_broke_hits_nobody_when_it_is_back()
+    public void A_car_that_jumps_after_a_connection_loss_does_not_push_other_cars()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 20);
@@ -181,7 +181,7 @@ public sealed class GhostTests
     /// Ann has just come to Bob, and they set off together, she a little ahead. His game shows her where she was a moment ago: inside his own car.
     /// </summary>
     [Fact]
-    public void A_ghost_is_solid_for_each_once_he_sees_it_outside_himself()
+    public void A_car_stays_intangible_for_a_player_whose_own_car_still_overlaps_it()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 5);
@@ -204,11 +204,11 @@ public sealed class GhostTests
         }
     }
 
-    /// <summary>Ann stands in the way of Bob, whose modified game lets nothing stop him.</summary>
+    /// <summary>Ann stands in the way of Bob, whose modified game ignores collisions.</summary>
     [Theory]
     [InlineData(60, true)]
     [InlineData(150, false)]
-    public void Whoever_is_faster_than_any_car_hurls_nobody_away(float speed, bool isHit)
+    public void A_car_at_an_impossible_speed_does_not_push_other_cars(float speed, bool isHit)
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 30);
@@ -230,7 +230,7 @@ public sealed class GhostTests
 
     /// <summary>Both drive on, and must be equally far apart in both games.</summary>
     [Fact]
-    public void Whoever_is_rammed_from_behind_on_the_road_is_pushed_on()
+    public void A_car_rammed_from_behind_is_pushed_forward()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 12);
@@ -249,7 +249,7 @@ public sealed class GhostTests
 
     /// <summary>They start together, and on the way Ann's connection hangs once.</summary>
     [Fact]
-    public void Whoever_sets_off_beside_a_friend_sees_her_drive_not_leap()
+    public void A_car_driving_alongside_does_not_jump_when_its_connection_hangs()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob) = Meet(town, ahead: 6);

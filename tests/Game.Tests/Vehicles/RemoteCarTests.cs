@@ -9,7 +9,7 @@ namespace Kestrava.Game.Tests.Vehicles;
 public sealed class RemoteCarTests
 {
     [Fact]
-    public void A_car_drives_where_its_driver_drove_it_and_does_not_tremble()
+    public void Other_players_see_a_car_move_accurately_and_smoothly()
     {
         using var drive = new RemoteDrive(RoadQuality.Everyday);
         Assert.True(Vector3.Distance(new(30, 0, 20), drive.FirstSeen) < 0.2f, $"{drive.FirstSeen}"); // there from its first moment on
@@ -22,7 +22,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void In_races_a_car_is_seen_where_it_is_by_now()
+    public void In_races_other_cars_are_shown_at_their_current_position()
     {
         using var drive = new RemoteDrive(RoadQuality.Everyday, showsPresent: true);
         drive.Drive(20);
@@ -32,7 +32,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void A_car_that_was_seen_in_the_wrong_place_does_not_hit_harder_than_it_drives()
+    public void A_position_correction_does_not_make_a_remote_car_hit_harder()
     {
         using var drive = new RemoteDrive(RoadQuality.Everyday, showsPresent: true);
         drive.Drive(14);
@@ -66,7 +66,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void A_snapshot_keeps_its_pose_in_few_bits()
+    public void A_compressed_snapshot_keeps_its_pose()
     {
         var body = new Snapshot
         {
@@ -80,7 +80,7 @@ public sealed class RemoteCarTests
     }
 
     [Fact]
-    public void The_ring_finds_the_two_snapshots_around_a_moment()
+    public void The_snapshot_buffer_finds_the_two_snapshots_around_a_time()
     {
         var ring = new SnapshotRing(64);
         for (int tick = 1; tick <= 70; tick++) Assert.True(ring.TryAppend(new() { OwnerTick = tick, OwnerTimeSec = tick }));

@@ -104,7 +104,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_has_a_seat_in_the_next_car_never_stands_in_the_road()
+    public void Passengers_move_straight_into_the_drivers_next_car_if_it_has_a_seat()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -138,7 +138,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_on_his_way_to_a_door_that_closes_walks_on()
+    public void A_player_can_walk_on_when_the_car_they_approach_is_locked_or_removed()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -157,7 +157,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_presses_at_the_door_of_a_locked_car_reads_why_it_stays_shut()
+    public void A_player_who_tries_to_enter_a_locked_car_is_told_that_it_is_locked()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -175,7 +175,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_presses_twice_to_get_out_of_a_standing_car_is_not_told_to_slow_down()
+    public void Pressing_exit_twice_in_a_standing_car_shows_no_slow_down_message()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -189,7 +189,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Between_two_parked_cars_one_gets_into_the_one_at_whose_door_one_stands()
+    public void A_player_between_two_cars_enters_the_one_with_the_nearest_door()
     {
         Ann.Do(static () => { _ = Park("saloon", 0); _ = Park("hatch", 3.4f); });
         Assert.True(town.RunUntil(() => Ann.Ask(static () => VehicleManager.All.Count) == 2, 30));
@@ -213,7 +213,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>All press the same key on arrival, so the last request may reach a peer that has just given up authority over the car.</summary>
     [Fact]
-    public void Whoever_gets_out_has_left_his_seat_for_everybody()
+    public void A_passenger_who_exits_just_after_the_driver_is_seen_outside_by_all()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -234,7 +234,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void A_passenger_whose_line_was_out_sits_in_the_car_again()
+    public void A_passenger_returns_to_their_seat_after_a_connection_loss()
     {
         AllInAnnsSaloon();
         PeerTown.Lose(Bob);
@@ -248,7 +248,7 @@ public sealed class RidingAlongTests : IDisposable
     [Theory]
     [InlineData(0, "ann", "saloon: - ")]
     [InlineData(1, "bob", "saloon: ann - ")]
-    public void Whoever_gets_out_after_a_drive_is_never_seen_where_she_got_in(int seat, string user, string left)
+    public void A_player_who_gets_out_is_seen_beside_the_car_not_where_they_got_in(int seat, string user, string left)
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -265,7 +265,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_drives_a_friends_car_while_his_line_is_out_reads_why_he_stands_beside_it()
+    public void A_driver_who_loses_a_friends_car_to_a_connection_loss_is_told_why()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -285,7 +285,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_the_room_from_a_friends_car_is_not_told_that_she_took_it_back()
+    public void Leaving_the_room_from_a_friends_car_shows_no_message_about_the_car()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -301,7 +301,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>As when a car that a player has bought arrives while they already ride with a friend.</summary>
     [Fact]
-    public void Nobody_sits_in_two_cars()
+    public void A_player_cannot_sit_in_two_cars()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -317,9 +317,9 @@ public sealed class RidingAlongTests : IDisposable
         Assert.False(Bob.Ask(static () => Me.IsVehicleActionPending));
     }
 
-    /// <summary>A second press of the same key, while the car has not yet heard of the first.</summary>
+    /// <summary>The key is pressed a second time before the peer with authority over the car has received the first request.</summary>
     [Fact]
-    public void Whoever_gets_out_and_wants_in_again_at_once_is_not_shut_out_for_good()
+    public void A_player_who_gets_out_and_tries_to_board_at_once_can_board_later()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -334,7 +334,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void A_car_that_rolls_out_when_its_last_drivers_game_dies_is_let_go()
+    public void A_rolling_car_is_released_after_its_last_drivers_game_crashes()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -358,7 +358,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>Only Bob's game shows the dents, and they are repaired while Ann drives.</summary>
     [Fact]
-    public void A_repair_also_mends_what_a_friend_has_dented()
+    public void A_repair_removes_the_dents_in_every_players_game()
     {
         Ann.Do(DriveOwn, "coupe");
         EverybodySees("coupe: ann - at ann", 30);
@@ -393,7 +393,7 @@ public sealed class RidingAlongTests : IDisposable
     static void PressDoorKey() => Me.vehicleInOutController.TryGetInOutVehicle();
 
     [Fact]
-    public void A_passenger_stays_seated_until_the_ground_is_there_to_which_his_driver_travelled()
+    public void A_passenger_cannot_get_out_until_the_ground_has_loaded()
     {
         AllInAnnsSaloon();
         town.Run(4);
@@ -416,7 +416,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>The passenger's game shows the car waiting for news, while it really drives on.</summary>
     [Fact]
-    public void A_passenger_whose_line_hangs_does_not_get_out_of_a_moving_car()
+    public void A_passenger_whose_connection_hangs_cannot_leave_a_moving_car()
     {
         AllInAnnsSaloon();
         town.Run(1.5);
@@ -438,7 +438,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void A_passenger_sees_the_car_from_behind_also_where_his_driver_has_travelled()
+    public void A_passengers_camera_stays_behind_the_car_after_a_teleport()
     {
         Bob.Do(static () => CameraTests.BuildCamera());
         AllInAnnsSaloon();
@@ -460,7 +460,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_sits_in_a_car_feels_its_crashes_from_every_view_and_whoever_has_lent_it_feels_none()
+    public void Crashes_shake_the_camera_only_for_players_in_the_car()
     {
         Ann.Do(static () => CameraTests.BuildCamera());
         AllInAnnsSaloon();
@@ -479,7 +479,7 @@ public sealed class RidingAlongTests : IDisposable
     static float Yaw() => Maths.ToEuler(Me.Transform.Rotation).Y;
 
     [Fact]
-    public void Whoever_gets_out_turns_to_where_he_looks_and_does_not_jump_there()
+    public void A_player_who_gets_out_turns_smoothly_to_the_camera_direction()
     {
         Ann.Do(static () => CameraTests.BuildCamera());
         Ann.Do(DriveOwn, "saloon");
@@ -505,7 +505,7 @@ public sealed class RidingAlongTests : IDisposable
     [InlineData(0)]
     [InlineData(1)]
     [InlineData(2)]
-    public void Whoever_gets_a_car_from_somebody_who_left_it_at_once_has_its_fuel_and_oil(int frames)
+    public void A_new_driver_gets_the_cars_fuel_and_oil_after_a_very_short_first_drive(int frames)
     {
         Ann.Do(DriveOwn, "saloon");
         Assert.True(town.RunUntil(() => Ann.Ask(static () => Me.IsInVehicle)));
@@ -523,7 +523,7 @@ public sealed class RidingAlongTests : IDisposable
 
     /// <summary>The change is less than what is saved while driving.</summary>
     [Fact]
-    public void A_car_that_is_called_to_its_owner_comes_with_what_was_left_in_it()
+    public void A_car_called_by_its_owner_keeps_its_fuel_and_oil()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -546,9 +546,9 @@ public sealed class RidingAlongTests : IDisposable
 
     static void Haunt() => IntangibilityUtility.RequestPhaseFor(Car!, 3, 0.15f);
 
-    /// <summary>Ann has put her car back onto the road, and cannot feel that Bob walks through it.</summary>
+    /// <summary>Ann has just put her car back onto the road, so it is intangible for a moment, and Bob stands inside it.</summary>
     [Fact]
-    public void Nobody_is_flung_out_of_a_ghost_that_is_none_any_more()
+    public void A_player_inside_a_car_that_becomes_solid_is_not_pushed_away()
     {
         Ann.Do(DriveOwn, "saloon");
         EverybodySees("saloon: ann - - - at ann", 30);
@@ -563,7 +563,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void The_pads_throttle_takes_a_free_wheel_once_it_is_pulled_anew()
+    public void A_new_pull_of_the_gamepad_trigger_takes_the_free_drivers_seat()
     {
         AllInAnnsSaloon();
         Bob.Do(static () => new SceneObject("input").Add<InputManager>().playerStateManager = Me.playerVehicleStateManager);
@@ -582,7 +582,7 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
-    public void A_car_is_a_ghost_for_its_time_and_no_longer()
+    public void An_intangible_car_becomes_solid_on_time_whoever_drives_it()
     {
         AllInAnnsSaloon();
         town.Run(4);
