@@ -86,7 +86,7 @@ public sealed class WorkshopTests : WholeGame
     static StoreItem? Rim(int id) => References.RimDatabase!.GetRimByNetId(id)!.store;
 
     [Fact]
-    public void Whoever_is_just_selling_his_car_is_not_led_to_an_empty_workshop()
+    public void The_workshop_does_not_open_while_the_car_is_being_sold()
     {
         var sale = new CarDeal("ann-100-a", Car.ownedCarKey, 100, IsSale: true);
         Menu.GoTuning();
@@ -102,7 +102,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_second_click_on_the_tab_of_decals_puts_none_on_the_car()
+    public void A_double_click_on_the_decals_tab_adds_no_decal()
     {
         Open("Wheels");
         Steps(30);
@@ -111,7 +111,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_rim_is_seen_at_once_bought_and_there_after_a_restart()
+    public void A_rim_is_previewed_bought_and_kept_after_a_restart()
     {
         int cash = CurrencyManager.Cash, first = Car.FrontWheel.rimId;
         Open("Wheels");
@@ -141,7 +141,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_part_that_is_on_the_car_already_leaves_the_others_marked_when_it_is_pressed()
+    public void Selecting_a_fitted_part_keeps_the_other_fitted_parts_marked()
     {
         Open("Body kit");
         int marked = CountMarked();
@@ -158,7 +158,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void One_key_buys_what_was_tried_and_pressed_twice_not_the_next_thing_too()
+    public void Pressing_the_buy_key_twice_buys_only_one_item()
     {
         int cash = CurrencyManager.Cash;
         Open("Wheels");
@@ -180,7 +180,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_pad_gets_from_a_spoiler_to_its_price_and_stays_on_it_when_it_is_bought()
+    public void A_gamepad_can_reach_the_buy_button_and_returns_to_the_bought_item()
     {
         Open("Spoiler");
         var cards = new List<CustomizationListItemUI>();
@@ -207,7 +207,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_pad_passes_the_plate_on_its_way_to_the_next_tab_and_opens_it_when_pressed()
+    public void A_gamepad_can_move_past_the_plate_tab_or_open_it()
     {
         Open("Brakes");
         Focus.Set(PersistentMenuBackButton.Instance!.primaryBackButton.button); // which stays while the tab closes
@@ -232,7 +232,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Nobody_is_sold_an_exhaust_for_an_electric_car()
+    public void Exhausts_are_not_offered_for_electric_cars()
     {
         Open("Parts");
         Assert.True(IsForSale("Twin pipe"));
@@ -253,7 +253,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_large_disc_can_be_made_smaller_and_as_large_as_it_was()
+    public void The_diameter_of_a_large_brake_disc_can_be_reduced_and_restored()
     {
         Assert.True(CarRegistryHolder.TryGetCarById("supercar", out var fast));
         string key = CarOwnershipManager.AcquireCar(fast);
@@ -268,7 +268,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_decal_is_paid_once_and_lies_on_the_car_after_a_restart()
+    public void A_decal_is_paid_once_and_stays_on_the_car_after_a_restart()
     {
         int cash = CurrencyManager.Cash;
         Open("Vinyls");
@@ -299,7 +299,7 @@ public sealed class WorkshopTests : WholeGame
 
     /// <summary>They come from another computer of the player, where the game is newer.</summary>
     [Fact]
-    public void Parts_and_decals_that_this_game_does_not_know_outlast_every_change_of_the_car()
+    public void Unknown_parts_and_decals_are_kept_when_the_car_is_changed()
     {
         const int Newer = 999;
         CarJsonHandler.TryPatchDocument(Car.ownedCarKey, static car =>
@@ -322,7 +322,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Every_step_in_the_livery_editor_can_be_taken_back()
+    public void Every_step_in_the_livery_editor_can_be_undone()
     {
         Open("Vinyls");
         var editor = Editor;
@@ -351,7 +351,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_key_that_says_Z_takes_a_step_back_unless_a_question_lies_over_the_editor()
+    public void Ctrl_Z_follows_the_keyboard_layout_and_is_ignored_behind_a_dialog()
     {
         Keycaps.Report(Key.Z, "y"); // as on a German board
         Keycaps.Report(Key.Y, "z");
@@ -381,7 +381,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_catalogue_ticks_what_is_tried_out()
+    public void The_catalogue_marks_the_decal_that_is_being_tried()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -407,7 +407,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_decal_that_is_taken_in_hand_on_the_car_is_seen_in_the_long_list()
+    public void The_layer_list_scrolls_to_the_selected_decal()
     {
         Open("Vinyls");
         int shark = DecalNamed("Shark");
@@ -429,7 +429,7 @@ public sealed class WorkshopTests : WholeGame
     [Theory]
     [InlineData("Body")]
     [InlineData("Windows")] // dark, whatever the body's paint is
-    public void A_new_decal_is_seen_on_the_glass_and_on_the_decal_below_it(string layer)
+    public void A_new_decal_contrasts_with_the_surface_below_it(string layer)
     {
         if (layer == "Windows") Car.SetPaint(0, Car.GetPaint(0) with { color = NetworkColor.White });
         Open("Vinyls");
@@ -439,7 +439,7 @@ public sealed class WorkshopTests : WholeGame
         var disc = Editor.GetVinylDataAtIndex(0)!;
         Assert.Equal(System.Numerics.Vector4.One, disc.color);
         Answer("Buy");
-        foreach (string shape in (string[])["Ring", "Shark"]) // one sees the disc through the ring
+        foreach (string shape in (string[])["Ring", "Shark"]) // the disc is visible through the ring
         {
             Editor.AwaitedPlace = new(disc.position.X, disc.position.Y);
             Assert.Equal(0, Editor.FindVinylAt(Editor.AwaitedPlace.Value, isFrameEnough: true));
@@ -450,7 +450,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_wants_more_decals_than_a_car_can_carry_hears_so_and_pays_nothing()
+    public void A_player_who_adds_too_many_decals_is_told_and_not_charged()
     {
         Open("Vinyls");
         var all = References.VinylDatabase!.vinyls;
@@ -464,7 +464,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_copied_group_turned_over_fits_the_other_side_of_the_car()
+    public void A_flipped_copy_of_a_decal_group_is_mirrored_correctly()
     {
         Open("Vinyls");
         var editor = Editor;
@@ -486,7 +486,7 @@ public sealed class WorkshopTests : WholeGame
     [Theory]
     [InlineData(0.35f, false)] // the door
     [InlineData(1.05f, true)] // its window
-    public void A_motif_from_another_car_lies_on_the_skin_of_this_one(float height, bool moves)
+    public void A_saved_group_from_another_car_is_moved_onto_the_bodywork(float height, bool moves)
     {
         Open("Vinyls");
         var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
@@ -501,7 +501,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_number_from_another_bonnet_lies_on_this_one_though_its_design_goes_round_the_car()
+    public void Only_those_decals_of_a_saved_design_that_miss_the_bodywork_are_moved()
     {
         Open("Vinyls");
         var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
@@ -517,7 +517,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Decals_before_and_behind_a_wheel_come_back_where_they_lay()
+    public void A_saved_design_around_a_wheel_arch_keeps_its_positions()
     {
         Open("Vinyls");
         var sill = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide);
@@ -528,7 +528,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Theory, InlineData(90), InlineData(180)]
-    public void A_design_of_the_body_comes_onto_the_pane_that_the_player_sees(float side)
+    public void A_body_design_used_on_the_windows_is_placed_on_the_visible_pane(float side)
     {
         Open("Vinyls");
         var door = PaintSheets.Foot(PaintSheet.Left) - new Vector2(VinylPainter.HalfSide) + new Vector2(-0.25f, 0.35f);
@@ -553,7 +553,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_saved_plate_takes_the_place_of_the_number_once_it_is_paid()
+    public void A_saved_plate_replaces_the_number_once_it_is_bought()
     {
         Open("Plate");
         string number = Editor.GetVinylDataAtIndex(0)!.text!;
@@ -589,7 +589,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_motif_from_the_body_is_seen_on_the_plate_and_leaves_it_its_number()
+    public void A_body_design_used_on_the_plate_fits_it_and_keeps_the_number()
     {
         Open("Plate");
         string number = Editor.GetVinylDataAtIndex(0)!.text!;
@@ -605,7 +605,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_tries_saved_plates_keeps_his_number_where_the_design_wants_it()
+    public void Choosing_a_plate_design_restores_the_number_after_trying_saved_plates()
     {
         Open("Plate");
         var team = Editor.GetVinylDataAtIndex(0)!.Clone();
@@ -655,12 +655,12 @@ public sealed class WorkshopTests : WholeGame
     static void TapSaved()
     {
         Source.Chosen = 0;
-        Source.Chosen = 1; // the list anew
+        Source.Chosen = 1; // reloads the list
         Tap(SavedVinylGroupManager.GetAllGroups()[^1].name);
     }
 
     [Fact]
-    public void New_words_hang_over_no_wheel_arch()
+    public void New_text_is_placed_fully_on_the_bodywork()
     {
         Open("Vinyls");
         var skin = new CarSkin(CarContent.Car(Car.carId), Car, CarMaterial.Paint);
@@ -672,7 +672,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_saved_group_lies_as_on_the_car_whichever_decal_was_picked_first()
+    public void A_saved_group_keeps_the_layer_order_of_the_car()
     {
         Open("Vinyls");
         var editor = Editor;
@@ -695,7 +695,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_design_of_which_layers_were_changed_or_removed_can_still_be_paid_as_one()
+    public void A_design_with_edited_or_removed_layers_can_still_be_bought_as_a_whole()
     {
         Open("Vinyls");
         var editor = Editor;
@@ -718,7 +718,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Two_quick_clicks_remove_one_layer()
+    public void A_double_click_on_the_bin_removes_only_one_layer()
     {
         Open("Vinyls");
         int shark = DecalNamed("Shark");
@@ -744,7 +744,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_car_that_is_painted_on_another_computer_takes_the_question_about_its_decal_with_it()
+    public void A_livery_change_from_another_computer_closes_the_decal_dialog()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -763,7 +763,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Designs_are_tried_one_after_the_other_and_what_is_left_unpaid_is_asked_about()
+    public void Trying_a_design_replaces_the_previous_and_leaving_asks_about_unpaid_decals()
     {
         Open("Vinyls");
         var editor = Editor;
@@ -785,7 +785,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void What_is_not_paid_yet_stays_on_the_car_when_a_part_of_it_is_bought()
+    public void Unpaid_decals_stay_visible_when_one_of_them_is_bought()
     {
         const int LongEnough = 100; // for the picture of what is saved
         Open("Vinyls");
@@ -810,7 +810,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_changed_decal_is_asked_about_even_when_it_is_no_longer_in_hand()
+    public void Leaving_asks_about_a_changed_decal_even_if_it_is_deselected()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -862,7 +862,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_frame_of_a_decal_goes_round_a_wheel_arch_and_not_through_its_middle()
+    public void The_frame_of_a_decal_follows_its_edge_around_a_wheel_arch()
     {
         var frame = DecalHandles.FrameOf(static at => at is { X: < -0.3f, Y: > -0.9f } ? null : new(at, 0), Vector3.Zero);
         Assert.All(frame, static point => Assert.Equal(1, MathF.Max(MathF.Abs(point.X), MathF.Abs(point.Y)), 0.001f));
@@ -876,7 +876,7 @@ public sealed class WorkshopTests : WholeGame
     ];
 
     [Fact]
-    public void What_is_not_bought_leaves_money_backpack_and_car_as_they_were()
+    public void A_cancelled_or_failed_purchase_changes_neither_money_nor_items_nor_car()
     {
         string saves = Path.Combine(Folder, "CarConfigs");
         foreach (var (tab, item) in purchases)
@@ -913,7 +913,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_color_is_saved_once_when_the_player_lets_go()
+    public void A_dragged_colour_is_saved_only_when_the_mouse_is_released()
     {
         Open("Paint");
         Steps(20); // a new page takes no clicks yet
@@ -944,7 +944,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_color_pulled_with_keys_or_a_pad_is_saved_when_the_player_lets_go()
+    public void A_colour_changed_by_keyboard_is_saved_only_when_the_control_is_released()
     {
         Open("Paint");
         Steps(20);
@@ -967,7 +967,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void What_is_no_color_code_leaves_the_paint_alone()
+    public void An_invalid_colour_code_does_not_change_the_paint()
     {
         Open("Paint");
         var code = Tool<Tintwell>().Object.FindInChildren<InputField>()!;
@@ -988,7 +988,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_decal_for_the_windows_begins_on_glass()
+    public void A_new_window_decal_is_placed_on_visible_glass()
     {
         Open("Vinyls");
         Steps(90);
@@ -1021,7 +1021,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Springs_are_felt_while_they_are_set_and_kept_only_when_saved()
+    public void Suspension_changes_are_previewed_and_kept_only_when_saved()
     {
         var springs = References.CurrentVehicle.CarManager!.carSuspensionManager!;
         var before = Car.SuspensionSettings;
@@ -1065,7 +1065,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_centimetre_of_ride_height_is_worth_saving()
+    public void A_centimetre_of_ride_height_counts_as_a_change()
     {
         SuspensionSettings built = SuspensionSettings.Default, raised = built, nudged = built;
         raised.front.damping.rideHeight += 0.01f;
@@ -1083,7 +1083,7 @@ public sealed class WorkshopTests : WholeGame
     static int Spare(MaterialType finish) => InventoryService.GetCount(PaintPanelController.GetStoreForMaterial(finish));
 
     [Fact]
-    public void One_bought_finish_exists_once_on_whatever_rims_it_is()
+    public void A_bought_finish_counts_as_one_item_on_any_set_of_rims()
     {
         Open("Paint");
         Tool<Tintwell>().SetSelectedCategory(1, silent: false);
@@ -1118,7 +1118,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_pattern_that_is_won_while_it_waits_on_the_car_is_there_once()
+    public void A_pattern_won_while_it_is_being_tried_is_not_duplicated()
     {
         var textures = References.PaintTextureDatabase!.GetTexturesForGroup(RendererGroupType.Paint);
         var forged = textures.Find(static texture => texture.displayName == "Forged carbon")!;
@@ -1134,7 +1134,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_pattern_that_was_only_tried_on_takes_the_colour_away_that_it_brought()
+    public void Removing_a_pattern_that_was_only_tried_restores_the_paint_colour()
     {
         var textures = References.PaintTextureDatabase!.GetTexturesForGroup(RendererGroupType.Paint);
         Open("Paint");
@@ -1159,7 +1159,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_sells_a_car_is_offered_something_for_its_paint()
+    public void The_sale_price_of_a_car_includes_its_paint()
     {
         int unpainted = Offer();
         Open("Paint");
@@ -1173,7 +1173,7 @@ public sealed class WorkshopTests : WholeGame
     [Theory]
     [InlineData(0, "Triple bar", 2600, 260)]
     [InlineData(2, "Full neon", 3800, 380)]
-    public void Another_colour_for_a_light_that_was_just_bought_has_its_price(int type, string light, int price, int recolour)
+    public void Recolouring_a_light_that_was_just_bought_costs_extra(int type, string light, int price, int recolour)
     {
         UserDetails.Instance!.Data.SavedColors = ["#FF2010FF"];
         int cash = CurrencyManager.Cash;
@@ -1196,7 +1196,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_paid_decal_stays_while_another_is_tried_in_its_place()
+    public void A_paid_decal_is_kept_while_another_is_tried_in_its_place()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -1221,7 +1221,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_design_of_a_plate_is_kept_when_it_is_chosen()
+    public void A_chosen_plate_design_is_saved_at_once()
     {
         Open("Plate");
         Editor.EditSelected(static decal => decal.text = "TEAM 1");
@@ -1248,7 +1248,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void What_is_only_looked_at_is_gone_with_its_page()
+    public void Previews_are_reverted_when_their_page_is_left()
     {
         Open("Paint");
         Tool<Tintwell>().SetSelectedCategory(1, silent: false);
@@ -1273,7 +1273,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_others_keep_seeing_a_new_livery_after_the_workshop_is_left()
+    public void Leaving_the_workshop_keeps_the_uploaded_picture_of_a_new_livery()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -1288,7 +1288,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_kept_tint_of_a_window_leaves_a_decal_solid()
+    public void A_saved_transparent_colour_is_opaque_on_a_decal()
     {
         UserDetails.Instance!.Data.SavedColors = ["#FF201033"];
         Open("Vinyls");
@@ -1299,7 +1299,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_decal_that_could_not_be_taken_off_stays_where_it_is_seen()
+    public void A_decal_whose_removal_cannot_be_saved_stays_on_the_car()
     {
         Open("Vinyls");
         Tap("Shark");
@@ -1328,7 +1328,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_new_decal_for_the_panes_lies_on_glass_also_where_a_thin_pillar_parts_two()
+    public void A_new_window_decal_is_not_placed_on_the_pillar_between_two_panes()
     {
         Open("Vinyls");
         Steps(90);
@@ -1346,7 +1346,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void A_new_decal_lies_wholly_on_the_flank_and_takes_no_place_in_a_group()
+    public void A_new_decal_fits_on_the_side_and_replaces_none_of_a_selected_group()
     {
         Open("Vinyls");
         Steps(90);
@@ -1367,7 +1367,7 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void When_somebody_buys_the_car_meanwhile_work_goes_on_with_the_next()
+    public void When_the_car_is_sold_meanwhile_the_workshop_continues_with_the_next_one()
     {
         Assert.True(CarRegistryHolder.TryGetCarById("coupe", out var model));
         string sold = Car.ownedCarKey, next = CarOwnershipManager.AcquireCar(model);
@@ -1390,7 +1390,7 @@ public sealed class WorkshopTests : WholeGame
 
     /// <summary>The other device's choice arrives while the player is working on the car.</summary>
     [Fact]
-    public void Work_goes_on_from_what_the_player_chose_on_his_other_device()
+    public void The_workshop_adopts_changes_made_on_another_device()
     {
         int stock = Car.FrontWheel.rimId;
         Open("Wheels");
