@@ -39,7 +39,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_asks_to_come_hears_no_when_another_one_asks(bool isCoveredMeanwhile)
+    public void A_teleport_request_is_declined_when_another_player_asks(bool isCoveredMeanwhile)
     {
         PeerWorld[] friends = [.. names.Take(3).Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends)
@@ -66,7 +66,7 @@ public sealed class ArrivalTests : IDisposable
 
     /// <summary>Players who rejoin get a new number in the room, but must still be recognised.</summary>
     [Fact]
-    public void Who_has_had_his_answer_often_enough_does_not_ask_again_by_coming_back()
+    public void Rejoining_does_not_reset_the_limit_of_teleport_requests()
     {
         using var room = new PeerTown();
         PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8);
@@ -83,7 +83,7 @@ public sealed class ArrivalTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_muted_asks_nothing_until_he_is_heard_again()
+    public void Teleport_requests_from_muted_players_are_not_shown()
     {
         using var room = new PeerTown();
         PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8), cem = EnterByCar(room, "cem", 16);
@@ -121,7 +121,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Two_who_go_to_each_other_at_once_meet(bool haveAsked)
+    public void Two_players_who_teleport_to_each_other_at_once_meet(bool haveAsked)
     {
         using var room = new PeerTown();
         PeerWorld[] friends = [EnterByCar(room, "ann", 0), EnterByCar(room, "bob", 200)];
@@ -139,7 +139,7 @@ public sealed class ArrivalTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_asks_over_a_broken_line_still_waits_when_the_answer_comes()
+    public void A_teleport_request_delayed_by_a_connection_loss_still_works()
     {
         using var room = new PeerTown();
         PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 200);
@@ -154,7 +154,7 @@ public sealed class ArrivalTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_waits_for_the_answer_of_somebody_who_has_left()
+    public void A_teleport_request_ends_when_the_other_player_leaves()
     {
         using var room = new PeerTown();
         PeerWorld ann = EnterByCar(room, "ann", 0), bob = EnterByCar(room, "bob", 8);
@@ -171,7 +171,7 @@ public sealed class ArrivalTests : IDisposable
     static PlayerRef Other => new(3 - RoomRunner.LocalPlayer.Number);
 
     [Fact]
-    public void Who_comes_in_the_same_moment_stands_beside_the_others()
+    public void Players_who_teleport_to_one_place_at_once_arrive_side_by_side()
     {
         PeerWorld[] friends = [.. names.Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends) friend.Do(Walkers.BringCar);
@@ -192,11 +192,11 @@ public sealed class ArrivalTests : IDisposable
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
     }
 
-    /// <summary>In front of its door every car is a ghost, however long it stands there.</summary>
+    /// <summary>Every car in front of the workshop's door is intangible, however long it stands there.</summary>
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 0)]
-    public void Who_comes_to_a_workshop_stands_beside_the_customer_before_him(int first, int second)
+    public void A_car_that_enters_an_occupied_workshop_is_placed_beside_the_other_car(int first, int second)
     {
         PeerWorld[] friends = [.. names.Take(2).Select((name, i) => town.EnterOnFoot(name, i * 8, static () => Walkers.Prepare()))];
         foreach (var friend in friends)
@@ -228,7 +228,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_comes_to_a_friend_arrives_on_his_road(bool isAtPumps)
+    public void A_player_who_teleports_to_a_friend_arrives_on_the_friends_road(bool isAtPumps)
     {
         PeerWorld ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare()), bob = town.EnterOnFoot("bob", 60, static () => Walkers.Prepare());
         foreach (var friend in (PeerWorld[])[ann, bob])
@@ -254,7 +254,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_car_that_is_called_comes_to_this_side_of_the_wall_and_stands_on_the_road(bool isBesideParkedCar)
+    public void A_called_car_arrives_on_the_road_on_the_players_side_of_a_wall(bool isBesideParkedCar)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(static isBesideParkedCar =>
@@ -278,7 +278,7 @@ public sealed class ArrivalTests : IDisposable
     [InlineData(true, 200, -45)]
     [InlineData(false, 200, -4)]
     [InlineData(false, 200, -45, true)]
-    public void Who_sinks_comes_back_onto_the_nearest_road(bool isInCar, float north, float east, bool isAtCliff = false)
+    public void A_player_who_sinks_respawns_on_the_nearest_reachable_road(bool isInCar, float north, float east, bool isAtCliff = false)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         if (isInCar) ann.Do(Walkers.BringCar);
@@ -312,7 +312,7 @@ public sealed class ArrivalTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Whoever_gets_out_or_in_before_his_journey_begins_stays_with_his_car(bool getsOut)
+    public void A_player_who_gets_in_or_out_before_a_teleport_stays_with_the_car(bool getsOut)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(Walkers.BringCar);

@@ -12,7 +12,7 @@ public sealed class DaytimeTests
 
     /// <summary>The first player leaves, and another one's game is frozen for a while.</summary>
     [Fact]
-    public void It_is_the_same_hour_for_everybody()
+    public void All_players_have_the_same_time_of_day()
     {
         using var town = new PeerTown(RoadQuality.Everyday);
         var (ann, bob, cid) = (town.Enter("ann", AddClock), town.Enter("bob", AddClock), town.Enter("cid", AddClock));

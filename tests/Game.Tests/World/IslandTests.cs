@@ -30,14 +30,14 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     readonly GeneratedWorld world = made.World;
 
     [Fact]
-    public void The_network_keeps_every_rule_of_the_navigation()
+    public void The_road_network_passes_all_navigation_checks()
     {
         Assert.Empty(new NavCheck(world.Network, world.Island.Roads).Faults);
         Assert.True(world.Network.IsUsable);
     }
 
     [Fact]
-    public void No_junction_is_buried()
+    public void No_junction_lies_below_the_terrain()
     {
         var buried = world.Island.Junctions.SelectMany(junction => junction.Outline
             .Select(corner => Vector2.Lerp(junction.Heart, corner, 0.5f))
@@ -47,7 +47,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
-    public void Whoever_leaves_a_pavement_gets_back_onto_it()
+    public void A_car_that_leaves_a_pavement_can_get_back_onto_it()
     {
         const float cliff = 1.2f, step = 0.25f, beyond = 2; // metres
         var (island, streets) = (world.Island, new Streets(world.Island));
@@ -69,7 +69,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     /// <summary>Headlights would otherwise end a few metres ahead of a car that drives uphill.</summary>
     [Fact]
-    public void Asphalt_is_lit_as_it_lies_on_slopes_too()
+    public void The_normals_of_asphalt_match_the_slope_of_the_road()
     {
         var chunks = new Chunks();
         foreach (var link in world.Island.Roads.Links)
@@ -83,7 +83,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
-    public void A_place_on_a_signpost_stands_on_each_later_one_until_one_is_there()
+    public void A_place_on_a_signpost_stays_on_all_later_ones_until_it_is_reached()
     {
         var signs = world.Placements.Props.OfType<DirectionSign>().ToArray();
         var signposts = new Signposts(world.Island.Roads, signs.Select(static sign => (sign.Link, sign.ToEnd)));
@@ -96,7 +96,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
-    public void Every_place_can_be_reached_from_every_other_and_nothing_is_allocated_on_the_way()
+    public void Routes_between_all_places_are_found_without_allocations()
     {
         var network = world.Network;
         var random = new Random(7);
@@ -137,7 +137,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     /// <summary>Players must not be sent on a detour of kilometres to a place that they have just passed.</summary>
     [Fact]
-    public void Whoever_has_to_go_back_is_led_back_soon()
+    public void The_route_to_a_place_just_passed_has_no_long_detour()
     {
         const float past = 20, longest = 1000, otherLane = 5; // metres
         const int committed = 2;                              // ends of roads: West Link's at the motorway, Paddock Road's at the circuit
@@ -162,7 +162,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
-    public void What_lies_beside_a_road_is_reached_on_either_lane()
+    public void A_destination_beside_a_road_is_reached_from_either_lane()
     {
         const float along = 10, reach = 30; // metres
         const float beside = 18;            // the nearer lane still counts as close by, the other one no longer
@@ -192,7 +192,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     /// <summary>Players who choose a mountain as their goal want to look down from it.</summary>
     [Fact]
-    public void No_name_on_the_map_leads_into_a_tunnel()
+    public void No_named_place_on_the_map_has_its_destination_in_a_tunnel()
     {
         const float cover = 8; // metres
         var goals = new EndpointCandidates(new NavSnapResult[16]);
@@ -205,9 +205,9 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         }
     }
 
-    /// <summary>The path of a U-turn there leads across the road, from wall to wall, and must not decide the direction.</summary>
+    /// <summary>The path of a U-turn leads across the road, so it must not decide the direction of the car.</summary>
     [Fact]
-    public void Whoever_is_put_back_onto_a_road_stands_along_it()
+    public void A_car_put_back_onto_a_road_faces_along_it()
     {
         var network = world.Network;
         int tried = 0;
@@ -225,14 +225,14 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
     }
 
     [Fact]
-    public void Arrivals_courses_and_traps_lie_where_the_game_can_use_them() =>
+    public void Arrival_points_event_courses_and_traps_are_placed_validly() =>
         Assert.Empty(PlacementCheck.Faults(world.Island, world.Network, world.Placements));
 
     [Fact]
     public void Every_lane_can_be_driven_without_a_hole_a_step_or_an_obstacle() => Check(check => check.Drive(world.Network));
 
     [Fact]
-    public void Of_all_things_that_give_way_only_roadworks_stand_in_a_lane()
+    public void Roadworks_are_the_only_movable_props_in_a_lane()
     {
         string[] roadworks = ["cone", "barrier", "drum"];
         var all = RoadsidePlaces.All;
@@ -259,11 +259,11 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
         maximumHeadingDifferenceDegrees: 180, out var lane, excludedFlags: NavEdgeFlags.UTurn) && lane is { laterallyInsideCorridor: true, wasClamped: false };
 
     [Fact]
-    public void Whoever_leaves_a_road_has_ground_beside_it_or_is_stopped_above_a_cliff() => Check(check => check.Stray(world.Island));
+    public void Every_road_has_ground_beside_it_or_a_barrier_above_a_cliff() => Check(check => check.Stray(world.Island));
 
     /// <summary>The car slides along the wall and the guard that follows. The end of a guard that stood further in would stop it dead.</summary>
     [Fact]
-    public void A_car_slides_out_of_every_tunnel()
+    public void A_car_that_scrapes_a_tunnel_wall_is_not_stopped_at_the_exit()
     {
         const float speed = 20, within = 16; // m/s, metres
         var origin = new Vector3(Plan.Origin.X, 0, Plan.Origin.Y);
@@ -297,7 +297,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     /// <summary>The pavement of a village ends where a bridge begins, and with it whatever stands on it.</summary>
     [Fact]
-    public void A_car_half_on_a_pavement_gets_onto_the_bridge_before_which_it_ends()
+    public void A_car_half_on_a_pavement_is_not_stopped_where_a_bridge_begins()
     {
         const float speed = 15, within = 12, across = 0.3f; // m/s, metres
         var origin = new Vector3(Plan.Origin.X, 0, Plan.Origin.Y);
@@ -347,7 +347,7 @@ public class IslandTests(MadeIsland made) : IClassFixture<MadeIsland>
 
     /// <summary>Otherwise players would drive on different islands.</summary>
     [Fact]
-    public void One_core_makes_the_same_island_as_many()
+    public void The_generated_island_does_not_depend_on_the_number_of_cores()
     {
         var start = new ProcessStartInfo("dotnet",
             [typeof(GeneratedWorld).Assembly.Location, "fingerprint"]) { RedirectStandardOutput = true };

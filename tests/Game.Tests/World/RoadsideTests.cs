@@ -25,7 +25,7 @@ namespace Kestrava.Game.Tests.World;
 public sealed class RoadsideTests : SaveFolder
 {
     [Fact]
-    public void A_star_pays_once_and_the_best_is_there_next_time()
+    public void A_speed_trap_pays_each_star_once_and_keeps_the_best_speed()
     {
         var drive = new TestDrive("coupe");
         new SceneObject("Account").Add<APIManager>();
@@ -53,7 +53,7 @@ public sealed class RoadsideTests : SaveFolder
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void Who_reads_the_speed_that_the_sign_asks_for_has_its_star(int unit)
+    public void A_displayed_speed_equal_to_the_target_on_the_sign_earns_the_star(int unit)
     {
         var drive = new TestDrive("coupe");
         new SceneObject("Account").Add<APIManager>();
@@ -90,7 +90,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void The_sign_of_a_trap_hears_of_new_units_also_behind_an_event()
+    public void A_trap_sign_hidden_by_an_event_still_updates_its_speed_unit()
     {
         var everyday = new SceneObject("everyday");
         var trap = new SceneObject("mile", everyday).Add<SpeedTrapObject>(static trap => trap.ui = TrapLook.AddSpeedTrap(trap.Object, 4));
@@ -102,7 +102,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void Who_gets_into_a_car_that_stands_in_a_trap_has_not_passed_it()
+    public void Entering_a_car_parked_in_a_speed_trap_does_not_count_as_a_pass()
     {
         var drive = new TestDrive("coupe");
         int passes = 0;
@@ -112,7 +112,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void A_set_pays_for_each_find_and_once_for_all()
+    public void A_set_of_collectibles_pays_for_each_find_and_once_when_complete()
     {
         StartWithAccount();
         var manager = new SceneObject("finds").Add<CollectibleManager>();
@@ -130,7 +130,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void Who_has_the_car_that_a_set_wins_is_told_of_the_gems_that_he_gets()
+    public void A_player_who_already_owns_the_prize_car_gets_gems_and_is_told()
     {
         StartWithAccount();
         UserDetails.Instance!.OwnedCarKeys.Add("coupe~1");
@@ -144,7 +144,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void The_car_of_a_set_for_which_the_disk_has_no_room_comes_another_time()
+    public void A_prize_car_that_could_not_be_saved_is_given_with_the_next_find()
     {
         StartWithAccount();
         var content = new GameContent();
@@ -176,7 +176,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void The_room_knows_its_best_two_and_who_leaves_takes_his_along()
+    public void The_room_leaderboard_shows_the_best_two_players_present()
     {
         using var town = new PeerTown();
         var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"));
@@ -220,7 +220,7 @@ public sealed class RoadsideTests : SaveFolder
         ? $"{list.entry0.playerDisplayName} {list.entry0.score}, {list.entry1.playerDisplayName} {list.entry1.score}" : "nobody";
 
     [Fact]
-    public void Invented_traps_push_no_real_one_out()
+    public void Fake_traps_do_not_displace_real_ones_from_the_leaderboard()
     {
         using var town = new PeerTown();
         var (ann, bob, eve) = (town.Enter("ann"), town.Enter("bob"), town.Enter("eve"));
@@ -244,7 +244,7 @@ public sealed class RoadsideTests : SaveFolder
 
     /// <summary>The peer with authority over the list can write anything into it.</summary>
     [Fact]
-    public void Invented_bests_go_with_whoever_kept_them()
+    public void Forged_leaderboard_entries_disappear_when_the_cheater_leaves()
     {
         using var town = new PeerTown();
         var (eve, ann, bob) = (town.Enter("eve"), town.Enter("ann"), town.Enter("bob"));
@@ -268,7 +268,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void A_round_outlives_who_began_it()
+    public void A_room_challenge_continues_when_the_peer_that_started_it_leaves()
     {
         using var town = new PeerTown();
         var (ann, bob, cat) = (town.Enter("ann"), town.Enter("bob", name: "Bob"), town.Enter("cat"));
@@ -304,7 +304,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void Nobody_leaves_a_round_behind_that_never_ends()
+    public void An_endless_challenge_ends_when_the_cheater_who_started_it_leaves()
     {
         using var town = new PeerTown();
         var (eve, bob, cat) = (town.Enter("eve"), town.Enter("bob"), town.Enter("cat"));
@@ -321,7 +321,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void A_prize_waits_for_company_and_is_paid_before_the_next_round()
+    public void A_challenge_prize_is_paid_once_another_player_is_in_the_room()
     {
         using var town = new PeerTown();
         var (ann, bob) = (town.Enter("ann"), town.Enter("bob"));
@@ -346,7 +346,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void Who_is_behind_the_first_three_of_the_challenge_reads_how_he_gets_better()
+    public void A_player_below_third_place_sees_their_own_rank_and_score()
     {
         using var town = new PeerTown();
         var (ann, bob, cat, dan, eve) = (town.Enter("ann"), town.Enter("bob"), town.Enter("cat"), town.Enter("dan"), town.Enter("eve"));
@@ -383,7 +383,7 @@ public sealed class RoadsideTests : SaveFolder
     }
 
     [Fact]
-    public void Scores_of_the_challenge_are_read_in_their_units()
+    public void Challenge_scores_are_shown_in_their_units()
     {
         var drive = new TestDrive("coupe");
         GeneralSettingsRuntime.SetSpeedUnit(1);

@@ -6,7 +6,7 @@ namespace Kestrava.Game.Tests.World;
 public sealed class SceneryTests
 {
     [Fact]
-    public void Who_sits_on_a_bench_touches_its_seat_and_the_ground()
+    public void People_on_benches_touch_the_seat_and_the_ground()
     {
         const float seat = 0.455f; // metres, as the bench is built
         for (int number = 0; number < Sitters.Count; number++)
@@ -26,7 +26,7 @@ public sealed class SceneryTests
     [InlineData(115, 215, false)]
     [InlineData(-9000, 205, false)]
     [InlineData(115, -9000, false)]
-    public void A_field_ends_where_its_squares_end(float x, float z, bool isField)
+    public void A_field_covers_only_its_own_squares(float x, float z, bool isField)
     {
         var map = new FieldMap(new(100, 200), 10, 2, [new Crop(Vector3.One, 0.5f, 1, 1)], [0, 1], []);
         Assert.Equal(isField, map.IsField(new(x, z), out var crop));

@@ -3,7 +3,7 @@ using Kestrava.Engine.Drawing;
 
 namespace Kestrava.Game.Tests.World;
 
-/// <summary>Cars drive into a solid whose faces look inwards, and get caught there.</summary>
+/// <summary>Cars would drive into a solid whose faces point inwards, and get stuck there.</summary>
 public class ShapesTests
 {
     static readonly Vector3 low = new(1, 2, 3);
@@ -20,7 +20,7 @@ public class ShapesTests
     };
 
     [Theory, MemberData(nameof(Solids))]
-    public void Every_solid_shows_its_outside(string name, Action<MeshBuilder> add)
+    public void The_faces_of_every_solid_point_outwards(string name, Action<MeshBuilder> add)
     {
         var mesh = new MeshBuilder();
         add(mesh);

@@ -7,7 +7,7 @@ public class SignpostTests
 {
     /// <summary>Two roads cross west of the town: one leads there, the other from the docks up the hill.</summary>
     [Fact]
-    public void Each_road_ahead_is_named_with_the_nearest_place_that_it_leads_to()
+    public void A_signpost_shows_the_nearest_place_for_each_road_ahead()
     {
         var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500), Straight("North", new(2000, 500), Vector2.UnitY, 2500)]);
         var signposts = new Signposts(roads, []);
@@ -20,7 +20,7 @@ public class SignpostTests
 
     /// <summary>Two roads cross the one to the town, and the second leads to the docks.</summary>
     [Fact]
-    public void No_place_is_named_that_lies_behind_a_later_turn_without_a_post()
+    public void A_place_behind_a_later_turn_without_a_signpost_is_not_shown()
     {
         var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500),
             Straight("Lane", new(1500, 1005), Vector2.UnitY, 400), Straight("North", new(2000, 500), Vector2.UnitY, 2500)]);
@@ -33,7 +33,7 @@ public class SignpostTests
     }
 
     [Fact]
-    public void A_motorways_end_sends_nobody_back_on_the_other_carriageway()
+    public void A_signpost_at_a_motorways_end_does_not_point_back_along_it()
     {
         Vector2 west = new(1000, 1205), east = new(2200, 1205);
         var roads = new RoadNetwork([Straight("Town", east, Vector2.UnitX, 500), Straight("Shore", west, -Vector2.UnitX, 400),
@@ -46,7 +46,7 @@ public class SignpostTests
     }
 
     [Fact]
-    public void An_exit_has_an_arrow_of_its_own_however_little_it_bends()
+    public void An_exit_that_bends_only_slightly_still_gets_its_own_arrow()
     {
         var fork = new Vector2(1400, 1205);
         var roads = new RoadNetwork([Straight("East", new(1000, 1205), Vector2.UnitX, 3500),

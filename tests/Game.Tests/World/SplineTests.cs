@@ -26,7 +26,7 @@ public sealed class SplineTests
     }
 
     [Fact]
-    public void Copies_stand_at_equal_steps_with_one_at_the_end()
+    public void Copies_are_evenly_spaced_along_the_path_including_its_end()
     {
         (row.prefab, row.placementMode) = (static () => new("post"), SplineObjectRepeater.PlacementMode.Spacing);
         row.Generate();

@@ -85,7 +85,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
         PhysicsWorld.Raycast(WorldOriginManager.LocalFromWorld(new(x * Size, 5, z * Size)), -Vector3.UnitY, 10, out _);
 
     [Fact]
-    public void Chunks_come_around_the_player_and_leave_when_he_is_gone()
+    public void Chunks_load_around_the_player_and_unload_once_the_player_has_left()
     {
         Run(2);
         Assert.True(streaming.IsChunkLoadedWorld(world));
@@ -101,7 +101,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public void The_origin_moves_and_the_ground_stays()
+    public void The_ground_stays_in_place_when_the_world_origin_shifts()
     {
         Run(2);
         Assert.Equal((3, 3), WorldOriginManager.CurrentCell);
@@ -113,7 +113,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public void A_chunk_that_cannot_be_read_is_named_once_and_the_rest_comes()
+    public void An_unreadable_chunk_is_logged_once_and_the_others_load()
     {
         var lines = new List<string>();
         void Hear(LogLevel level, string line) => lines.Add(line);
@@ -129,7 +129,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public void However_many_chunks_cannot_be_read_the_others_come()
+    public void Several_unreadable_chunks_do_not_block_the_others()
     {
         Damage("island/chunks/3-4");
         world = new(3.9f * Size, 1, 3.9f * Size); // now the damaged chunks are the nearest
@@ -138,7 +138,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public async Task Nobody_arrives_before_the_ground_does()
+    public async Task An_arrival_completes_only_once_the_ground_has_loaded()
     {
         var coordinator = streaming.Get<WorldStartupCoordinator>()!;
         var arrival = coordinator.WarmupAtPositionAsync(new(2.5f * Size, 0, 2.5f * Size), -1);
@@ -159,7 +159,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public void Who_arrives_beside_a_border_has_the_ground_beyond_it_too()
+    public void Arriving_near_a_chunk_border_also_loads_the_neighbouring_chunk()
     {
         float border = 3 * Size;
         streaming.maxConcurrentLoads = 1; // the walker's own chunk comes first
@@ -169,7 +169,7 @@ public sealed class StreamingTests : IDisposable, IWorldWalker
     }
 
     [Fact]
-    public void A_clear_spot_is_found_beside_what_stands_in_the_way()
+    public void A_clear_spot_is_found_beside_an_obstacle()
     {
         Run(2);
         var here = Position;

@@ -10,7 +10,7 @@ public class WantedChunksTests
     float Score(int x, int z) => wanted.Scores.GetValueOrDefault(new(x, z));
 
     [Fact]
-    public void Somebody_who_rests_wants_his_surroundings_and_most_of_all_the_near_border()
+    public void A_player_at_rest_requests_the_surrounding_chunks_nearest_border_first()
     {
         wanted.Find(new(125, 0, 125), default, Size);
         Assert.Equal(9, wanted.Scores.Count);
@@ -26,14 +26,14 @@ public class WantedChunksTests
     [InlineData(200, 0, 4, 0, 500)]   // never further than four
     [InlineData(30, 30, 1, 0, 760)]   // beside a diagonal path
     [InlineData(30, 30, 2, 1, 600)]   // one step behind it
-    public void Somebody_who_drives_looks_ahead(float speedX, float speedZ, int x, int z, float score)
+    public void A_moving_player_requests_the_chunks_ahead(float speedX, float speedZ, int x, int z, float score)
     {
         wanted.Find(new(125, 0, 125), new(speedX, 0, speedZ), Size);
         Assert.Equal(score, Score(x, z));
     }
 
     [Fact]
-    public void Too_many_wishes_lose_the_least_of_them_but_never_the_surroundings()
+    public void Excess_chunk_requests_are_dropped_but_never_the_surrounding_chunks()
     {
         wanted.maxLoadedChunks = 11;
         wanted.Find(new(125, 0, 125), new(200, 0, 0), Size);
