@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Tests;
 public class NumbersTests
 {
     [Fact]
-    public void Rotations_agree_with_each_other_and_with_the_axes()
+    public void Euler_angles_and_LookRotation_give_matching_rotations()
     {
         Objects.LifeTests.AssertNear(Vector3.UnitX, Vector3.Transform(Vector3.UnitZ, Maths.Euler(0, 90, 0)));  // yaw turns right
         Assert.True(Vector3.Transform(Vector3.UnitZ, Maths.Euler(30, 0, 0)).Y < 0);                              // pitch looks down
@@ -19,7 +19,7 @@ public class NumbersTests
     }
 
     [Fact]
-    public void Directions_blend_along_the_arc()
+    public void Slerp_interpolates_directions_along_the_arc()
     {
         Objects.LifeTests.AssertNear(new(0.5f, 0, 0.8660254f), Maths.Slerp(Vector3.UnitZ, Vector3.UnitX, 1 / 3f));
         Objects.LifeTests.AssertNear(new(0, 2, 0), Maths.Slerp(Vector3.UnitY, Vector3.UnitY * 3, 0.5f));
@@ -33,10 +33,10 @@ public class NumbersTests
     [InlineData(350, 10, 20)]
     [InlineData(0, 180, 180)]
     [InlineData(0, 540, 180)]
-    public void Angles_differ_by_the_shortest_way(float a, float b, float delta) => Assert.Equal(delta, Maths.DeltaAngle(a, b), 1e-3f);
+    public void DeltaAngle_gives_the_shortest_turn(float a, float b, float delta) => Assert.Equal(delta, Maths.DeltaAngle(a, b), 1e-3f);
 
     [Fact]
-    public void Halves_round_to_even_and_what_is_not_finite_gives_the_lowest_number()
+    public void Halves_round_to_even_and_non_finite_numbers_become_int_MinValue()
     {
         Assert.Equal([0, 2, 2, -2], ((float[])[0.5f, 1.5f, 2.5f, -1.5f]).Select(Maths.RoundToInt));
         foreach (float wild in (float[])[float.NaN, float.PositiveInfinity, float.NegativeInfinity])
@@ -44,7 +44,7 @@ public class NumbersTests
     }
 
     [Fact]
-    public void A_damped_spring_arrives_without_passing()
+    public void SmoothDamp_reaches_its_target_without_overshooting()
     {
         float value = 0, velocity = 0;
         for (int i = 0; i < 200; i++)
@@ -56,7 +56,7 @@ public class NumbersTests
     }
 
     [Fact]
-    public void Curves_pass_their_keys_hold_their_ends_and_follow_tangents()
+    public void Curves_go_through_their_keys_follow_tangents_and_hold_the_end_values()
     {
         var line = new Curve(new CurveKey(1, 5, -2, -2), new(0, 0, 5, 5));
         Assert.Equal([0, 0, 5, 5], ((float[])[-1, 0, 1, 9]).Select(line.Evaluate));

@@ -26,9 +26,9 @@ public sealed class ContentTests : IDisposable
         Assert.True(isTrue());
     }
 
-    /// <summary>For example a virus scanner. Only Windows makes the writer wait.</summary>
+    /// <summary>The reader may be a virus scanner. Only on Windows does the writer have to wait.</summary>
     [Fact]
-    public void A_save_replaces_a_file_that_somebody_is_reading()
+    public void A_save_can_replace_a_file_that_is_open_elsewhere()
     {
         string path = Path.Combine(folder, "save");
         Storage.WriteAtomically(path, "old"u8);
@@ -40,7 +40,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Shared_data_is_one_object_and_is_told_in_a_later_frame()
+    public void An_asset_is_loaded_once_and_Completed_is_raised_in_a_later_frame()
     {
         int loads = 0;
         Assets.Register("paint/red", () => { loads++; return new Paint("red"); });
@@ -69,7 +69,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Instances_are_built_later_each_for_itself_and_go_with_their_handle()
+    public void Instances_are_built_in_a_later_frame_and_destroyed_with_their_handle()
     {
         Assets.RegisterTemplate("cone", () => new SceneObject("cone"));
         var parent = new SceneObject("street");
@@ -83,7 +83,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void A_missing_address_fails_with_its_name()
+    public void Loading_a_missing_asset_fails_and_logs_its_address()
     {
         string said = "";
         void Listen(LogLevel level, string line) => said += line;
@@ -95,7 +95,7 @@ public sealed class ContentTests : IDisposable
     }
 
     [Fact]
-    public void Preferences_survive_and_a_spoilt_file_is_set_aside_not_written_over()
+    public void A_damaged_preferences_file_is_restored_from_backup_or_set_aside()
     {
         Preferences.SetText("key", "secret");
         Preferences.SetInt("count", -7);

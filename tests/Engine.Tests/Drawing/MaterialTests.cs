@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Tests.Drawing;
 public class MaterialTests
 {
     [Fact]
-    public void Values_outlive_a_shader_that_does_not_know_them()
+    public void Material_values_survive_a_change_to_a_shader_without_them()
     {
         var map = new Texture(1, 1);
         var material = new Material(Shader.CarPaint);
@@ -24,7 +24,7 @@ public class MaterialTests
     }
 
     [Fact]
-    public void A_copy_changes_alone_and_a_destroyed_texture_reads_as_none()
+    public void A_material_copy_is_independent_and_reads_destroyed_textures_as_null()
     {
         var map = new Texture(1, 1);
         var material = new Material(Shader.Lit, "wall") { RenderQueue = 2100 };

@@ -5,7 +5,7 @@ namespace Kestrava.Engine.Tests.Drawing;
 public class MeshTests
 {
     [Fact]
-    public void A_written_mesh_shows_its_faces_where_its_normals_point()
+    public void Writing_a_mesh_corrects_triangles_that_face_against_their_normals()
     {
         var box = Solids.Box(Vector3.One, Surface.Wall);
         uint[] right = [.. box.Indices];

@@ -13,7 +13,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void A_camera_finds_places_in_its_picture_and_back()
+    public void A_camera_converts_between_world_and_viewport_positions()
     {
         var camera = new SceneObject("camera").Add<Camera>();
         camera.Transform.Position = new(10, 2, -5);
@@ -28,7 +28,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void The_highest_camera_fills_the_window_and_others_can_draw_into_textures()
+    public void The_main_camera_is_the_highest_enabled_one_without_a_target_texture()
     {
         var low = new SceneObject("low").Add<Camera>(camera => camera.Order = 1);
         var high = new SceneObject("high").Add<Camera>(camera => camera.Order = 2);
@@ -39,7 +39,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void Hiding_by_force_and_switching_off_are_two_things()
+    public void A_renderer_is_shown_only_if_enabled_and_not_forced_off()
     {
         var looks = new SceneObject("box").Add<MeshRenderer>(looks => looks.Mesh = Solids.Box(Vector3.One, Surface.Steel));
         looks.ForceOff = true;
@@ -56,7 +56,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void A_trail_follows_fades_and_moves_with_the_world()
+    public void A_trail_follows_its_object_fades_and_can_be_shifted()
     {
         var trail = new SceneObject("car").Add<TrailRenderer>(trail => (trail.Spacing, trail.FadeTime) = (0.9f, 1));
         for (int i = 0; i < 30; i++)
@@ -79,7 +79,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void Particles_are_born_at_their_rate_and_live_on_when_it_stops()
+    public void Particles_spawn_at_the_set_rate_and_live_out_their_time_after_Stop()
     {
         var smoke = new SceneObject("smoke");
         var puffs = smoke.Add<ParticleSystem>(puffs => (puffs.Rate, puffs.ParticleLifetime, puffs.PlaysWhenEnabled) = (50, 2, false));
@@ -109,7 +109,7 @@ public class SceneryTests
     [InlineData(12.9, 180, true)] // stands in the south at noon
     [InlineData(19, 270, true)]
     [InlineData(23, 0, false)]
-    public void The_sun_follows_the_clock(float hour, float compass, bool isDay)
+    public void The_sun_follows_the_time_of_day(float hour, float compass, bool isDay)
     {
         var sky = new SceneObject("sky").Add<Sky>(sky => sky.TimeOfDay = hour);
         Assert.Equal(isDay, sky.Light.Night == 0);
@@ -119,7 +119,7 @@ public class SceneryTests
     }
 
     [Fact]
-    public void The_glow_of_dawn_and_dusk_never_jumps()
+    public void The_glow_of_dawn_and_dusk_changes_smoothly()
     {
         const float Minute = 1 / 60f; // hours
         for (float hour = 4; hour < 22; hour += Minute)

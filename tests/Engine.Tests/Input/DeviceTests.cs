@@ -7,7 +7,7 @@ public class DeviceTests
     public DeviceTests() => GameLoop.Begin();
 
     [Fact]
-    public void A_tap_between_two_frames_is_seen_going_down_and_up()
+    public void A_key_tapped_between_two_frames_is_reported_as_pressed_and_released()
     {
         Devices.ReportKey(Key.Enter, true);
         Devices.ReportKey(Key.Enter, false);
@@ -22,7 +22,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void Clicks_made_within_one_slow_frame_fall_where_they_were_made()
+    public void Clicks_within_one_slow_frame_keep_their_positions()
     {
         foreach (int x in (int[])[10, 20])
         {
@@ -41,7 +41,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void Typing_deadens_the_driving_keys_and_a_lost_focus_lets_go_of_everything()
+    public void Driving_keys_are_ignored_while_typing_and_released_when_focus_is_lost()
     {
         Devices.ReportKey(Key.W, true);
         GameLoop.Step(0);
@@ -61,7 +61,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void A_pads_button_is_let_go_with_the_focus_and_its_worn_sticks_rest()
+    public void Lost_focus_releases_gamepad_buttons_and_small_stick_drift_is_ignored()
     {
         Devices.ReportPad(PadButton.South, true);
         Devices.ReportPad(PadAxis.LeftY, 0.08f);
@@ -79,7 +79,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void A_letter_typed_twice_in_one_slow_frame_is_no_key_when_the_typing_is_over()
+    public void Letters_typed_in_a_slow_frame_are_not_read_as_keys_after_typing_ends()
     {
         Devices.IsTyping = true;
         foreach (bool down in (bool[])[true, false, true, false]) Devices.ReportKey(Key.O, down);
@@ -91,7 +91,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void AltGr_writes_and_commands_nothing()
+    public void AltGr_types_a_character_and_triggers_no_shortcut()
     {
         foreach (var key in (Key[])[Key.LeftCtrl, Key.RightAlt, Key.Q]) Devices.ReportKey(key, true); // as Windows reports it
         Devices.ReportText("@");
@@ -101,7 +101,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void A_quick_touch_begins_moves_and_ends()
+    public void A_quick_touch_is_reported_as_begun_and_then_ended()
     {
         Devices.ReportTouch(7, TouchPhase.Began, new(10, 10));
         Devices.ReportTouch(7, TouchPhase.Ended, new(10, 10));
@@ -114,7 +114,7 @@ public class DeviceTests
     }
 
     [Fact]
-    public void Signs_show_what_is_printed_on_a_French_board_and_shortcuts_follow_its_letters()
+    public void Key_hints_and_shortcuts_follow_a_French_keyboard_layout()
     {
         foreach (var (place, letter) in new[] { (Key.A, "Q"), (Key.Q, "A"), (Key.W, "z"), (Key.M, ","), (Key.Period, "v") }) Keycaps.Report(place, letter);
         Assert.Equal(("Z", "Q D", ",", "SHIFT"), (Keycaps.Of("W"), Keycaps.Of("A D"), Keycaps.Of("M"), Keycaps.Of("SHIFT")));
@@ -125,7 +125,7 @@ public class DeviceTests
     [InlineData(PadFace.Letters, "A", "LB RB")]
     [InlineData(PadFace.MirroredLetters, "B", "L R")]
     [InlineData(PadFace.Shapes, "✕", "L1 R1")]
-    public void Signs_show_what_is_printed_on_the_pad(PadFace face, string lower, string shoulders)
+    public void Button_hints_match_the_labels_of_the_gamepad(PadFace face, string lower, string shoulders)
     {
         Padcaps.Face = face;
         Assert.Equal((lower, shoulders, "↑"), (Padcaps.Of("A"), Padcaps.Of("LB RB"), Padcaps.Of("↑")));

@@ -23,7 +23,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Values_set_without_notifying_tell_nobody()
+    public void SetWithoutNotifying_raises_no_Changed_event()
     {
         var told = new List<string>();
         var (slider, toggle, choice) = (New<Slider>(screen, 0, 0), New<Toggle>(screen, 0, 50), New<Choice>(screen, 0, 100));
@@ -49,9 +49,9 @@ public class ControlTests
         Assert.Equal(10, slider.Value);
     }
 
-    /// <summary>Some settings are only applied then.</summary>
+    /// <summary>Some settings are applied only when the slider is released.</summary>
     [Fact]
-    public void A_slider_that_was_pulled_settles_where_it_is_let_go()
+    public void A_dragged_slider_raises_Settled_once_when_released()
     {
         var slider = New<Slider>(screen, 0, 0);
         List<float> settled = [];
@@ -62,7 +62,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Arrows_move_the_focus_only_inside_an_open_panel_and_it_returns()
+    public void Arrow_keys_stay_in_the_top_panel_and_the_focus_returns_when_it_closes()
     {
         var panel = screen.Child("panel").Fill();
         var (top, low, aside) = (New<Button>(panel, 0, 0), New<Button>(panel, 20, 100), New<Button>(panel, 400, 90));
@@ -97,7 +97,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_screen_that_came_by_itself_hears_no_key_for_a_moment()
+    public void A_screen_that_opened_by_itself_ignores_keys_for_a_moment()
     {
         var panel = screen.Child("panel").Fill();
         int presses = 0;
@@ -113,7 +113,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_pad_sees_where_it_stands_as_soon_as_a_screen_opens()
+    public void The_focus_is_visible_at_once_when_a_gamepad_opens_a_screen()
     {
         var panel = screen.Child("panel").Fill();
         var first = New<Button>(panel, 0, 0);
@@ -127,7 +127,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_stick_that_steers_chooses_nothing_and_the_cross_does()
+    public void While_driving_the_stick_does_not_move_the_focus_but_the_D_pad_does()
     {
         var panel = screen.Child("panel").Fill();
         var (left, right) = (New<Button>(panel, 0, 0), New<Button>(panel, 300, 0));
@@ -143,7 +143,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Who_still_brakes_and_steers_when_a_screen_comes_chooses_nothing_there()
+    public void Driving_keys_still_held_when_a_screen_opens_do_not_move_the_focus()
     {
         Focus.Taken = (true, true);
         Devices.ReportKey(Key.Down, true);
@@ -165,7 +165,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_place_shielded_from_clicks_is_shielded_from_keys()
+    public void A_group_that_ignores_clicks_ignores_keys_too()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -181,7 +181,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_key_pressed_twice_presses_nothing_on_the_screen_that_it_opened_or_laid_bare()
+    public void A_double_key_press_does_not_press_a_button_on_the_next_screen()
     {
         int opened = 0, bought = 0;
         var (menu, shop) = (screen.Child("menu").Fill(), screen.Child("shop").Fill());
@@ -200,11 +200,11 @@ public class ControlTests
         }
     }
 
-    /// <summary>Nobody can stop a finger that is already on its way.</summary>
+    /// <summary>The player may already be pressing what was there a moment ago.</summary>
     [Theory]
     [InlineData(false, 0.3f)]
     [InlineData(true, 0.6f)]
-    public void A_button_that_has_just_come_moved_or_changed_ignores_what_was_meant_for_another(bool isFinal, float takes)
+    public void A_button_briefly_ignores_presses_after_it_appeared_moved_or_changed(bool isFinal, float takes)
     {
         screen.Object.Add<FocusPanel>();
         var list = screen.Child("list").Hang(At.TopLeft, 200, 0);
@@ -246,7 +246,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Arrows_change_a_value_up_to_its_end_and_then_leave_it()
+    public void Arrow_keys_change_a_slider_and_leave_it_only_at_its_end()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -280,7 +280,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Enter_where_there_is_nothing_to_press_presses_what_confirms_the_panel()
+    public void Enter_presses_the_confirm_button_unless_the_focused_control_needs_Enter()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -303,7 +303,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void What_was_pressed_and_built_anew_keeps_the_focus_in_its_row()
+    public void The_focus_stays_in_a_row_that_is_rebuilt_by_a_press()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -348,7 +348,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void While_a_screen_shows_nothing_to_choose_the_focus_waits_in_the_frame()
+    public void The_focus_moves_to_the_frame_while_a_screen_has_no_controls()
     {
         var frame = screen.Child("frame").Fill();
         frame.Object.Add<FocusFrame>();
@@ -370,7 +370,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Who_ticks_or_removes_one_of_a_list_stays_at_its_place()
+    public void The_focus_keeps_its_place_in_a_list_after_ticking_or_removing_a_row()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -429,7 +429,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_screen_begins_on_its_way_out_only_if_it_has_nothing_else()
+    public void The_back_button_gets_the_first_focus_only_if_there_is_no_other()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -443,7 +443,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Enter_does_not_lead_away_from_a_button_that_names_it_and_may_not_be_pressed_yet()
+    public void Enter_does_not_press_Back_while_the_confirm_button_is_disabled()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -465,7 +465,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Arrows_enter_a_list_where_one_sees_it()
+    public void Arrow_keys_enter_a_list_at_its_first_visible_or_chosen_row()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -490,7 +490,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Down_leads_into_the_list_below_though_the_buttons_of_its_rows_stand_aside()
+    public void Down_enters_the_list_below_even_if_its_buttons_are_off_to_the_side()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -509,7 +509,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Down_goes_through_a_list_before_the_button_over_its_edge()
+    public void Down_visits_every_list_row_before_a_button_that_overlaps_the_list()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -529,7 +529,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Down_leads_to_the_top_of_a_column_that_stands_aside_and_right_never_to_the_left()
+    public void Down_enters_a_column_at_its_top_and_Right_never_moves_left()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -556,7 +556,7 @@ public class ControlTests
     [Theory]
     [InlineData(Key.Enter)]
     [InlineData(Key.Down)]
-    public void Keys_first_bring_back_what_the_wheel_has_taken_out_of_sight(Key key)
+    public void A_key_first_scrolls_back_to_a_focused_button_that_is_out_of_sight(Key key)
     {
         var window = screen.Child("panel").Hang(At.TopLeft, 300, 120);
         window.Object.Add<FocusPanel>();
@@ -578,7 +578,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Keys_never_press_what_was_clicked_behind_the_screen_on_top()
+    public void Enter_presses_only_in_the_top_screen_after_a_click_behind_it()
     {
         int bought = 0, closed = 0;
         var shop = screen.Child("shop").Fill();
@@ -597,7 +597,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void The_way_along_cards_does_not_lead_over_their_corners()
+    public void Left_and_Right_move_between_cards_and_skip_their_corner_buttons()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -620,7 +620,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Arrows_go_on_to_what_can_only_be_read()
+    public void Arrow_keys_scroll_a_list_to_its_end_before_leaving_it()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -638,7 +638,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Arrows_that_lead_nowhere_move_a_list_with_nothing_to_choose()
+    public void Arrow_keys_scroll_a_list_without_controls()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -658,7 +658,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Keys_pull_what_was_made_for_fingers()
+    public void Keys_can_drag_a_touch_control()
     {
         var panel = screen.Child("panel").Fill();
         panel.Object.Add<FocusPanel>();
@@ -692,7 +692,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Keys_reach_what_opened_under_a_curtain_only_when_it_lifts()
+    public void A_screen_under_a_curtain_gets_keys_only_after_the_curtain_is_gone()
     {
         int pressed = 0;
         var curtain = screen.Child("curtain").Fill();
@@ -711,7 +711,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void An_emoji_is_never_cut()
+    public void An_input_field_never_splits_an_emoji()
     {
         const string Family = "👨‍👩‍👧", Flag = "🇮🇸"; // 8 and 4 characters
         var field = New<InputField>(screen, 0, 0, 600);
@@ -729,7 +729,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Writing_selects_copies_and_keeps_the_driving_keys_dead()
+    public void An_input_field_supports_selection_cut_and_paste_and_blocks_driving_keys()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         field.LongestText = 12;
@@ -756,7 +756,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Words_of_several_lines_stay_apart_when_pasted()
+    public void Pasted_line_breaks_become_spaces()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         GameLoop.Step(0.01f);
@@ -767,7 +767,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_letter_that_may_not_be_written_is_refused_aloud_and_takes_nothing_away()
+    public void A_forbidden_letter_is_refused_and_leaves_the_text_unchanged()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         (field.Text, field.Allows) = ("Ann", char.IsAsciiLetter);
@@ -784,7 +784,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_double_click_chooses_all_of_a_field_and_a_later_one_finds_a_place_in_it()
+    public void A_double_click_selects_a_fields_text_and_a_later_click_moves_the_caret()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         field.Text = "SonicHawk39";
@@ -801,7 +801,7 @@ public class ControlTests
     [Theory]
     [InlineData(Key.Enter, null)]
     [InlineData(Key.Space, " ")]
-    public void The_key_that_leads_into_a_field_writes_nothing_there(Key key, string? letter)
+    public void The_key_that_opens_a_field_does_not_type_into_it(Key key, string? letter)
     {
         screen.Object.Add<FocusPanel>();
         var field = New<InputField>(screen, 0, 0);
@@ -818,7 +818,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Letters_go_into_the_field_on_which_the_keys_stand_and_Tab_leads_to_the_next()
+    public void Typing_fills_the_focused_field_and_Tab_moves_to_the_next()
     {
         var panel = screen.Child("panel").Fill();
         var (name, place, town) = (New<InputField>(panel, 0, 0), New<InputField>(panel, 0, 100), New<InputField>(panel, 300, 100));
@@ -839,7 +839,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void One_click_beside_a_field_presses_the_button_that_leaving_it_builds_anew()
+    public void A_click_presses_a_button_that_is_rebuilt_when_the_field_loses_focus()
     {
         var field = New<InputField>(screen, 0, 0);
         int pressed = 0;
@@ -868,7 +868,7 @@ public class ControlTests
     [InlineData(PadButton.South)]
     [InlineData(PadButton.East)]
     [InlineData(PadButton.Down)]
-    public void A_pad_leaves_the_field_that_it_has_entered_and_nothing_else(PadButton way)
+    public void A_gamepad_button_leaves_an_input_field_and_does_nothing_else(PadButton way)
     {
         var panel = screen.Child("panel").Fill();
         var (field, below) = (New<InputField>(panel, 0, 0), New<Button>(panel, 0, 100));
@@ -900,7 +900,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Nothing_is_lost_of_what_is_typed_within_one_frame()
+    public void All_text_typed_within_one_frame_arrives_in_order()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         field.BeginWriting();
@@ -917,7 +917,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Whoever_holds_the_key_that_led_him_into_a_field_has_not_sent_it_yet()
+    public void Holding_Enter_after_entering_a_field_does_not_submit_it()
     {
         var panel = screen.Child("panel").Fill();
         var field = New<InputField>(panel, 0, 0);
@@ -937,7 +937,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Whoever_still_drives_when_he_clicks_into_a_field_writes_only_what_he_types_there()
+    public void A_driving_key_held_while_entering_a_field_types_nothing()
     {
         var field = New<InputField>(screen, 0, 0);
         GameLoop.Step(0.01f);
@@ -958,7 +958,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void Whose_text_is_refused_at_Enter_writes_another_at_once()
+    public void Text_can_be_corrected_at_once_after_it_was_refused_on_Enter()
     {
         var field = New<InputField>(screen, 0, 0);
         List<string> sent = [];
@@ -978,7 +978,7 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_click_finds_its_letter_also_where_text_runs_to_the_left()
+    public void A_click_places_the_caret_correctly_in_right_to_left_text()
     {
         var field = New<InputField>(screen, 0, 0, 600);
         // before a figure the caret stands at the letters

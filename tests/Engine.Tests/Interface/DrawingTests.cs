@@ -36,7 +36,7 @@ public class DrawingTests
     }
 
     [Fact]
-    public void Groups_fade_and_clips_cut_everything_below_them()
+    public void Groups_fade_and_clips_cut_off_all_their_children()
     {
         var window = screen.Child("window").Hang(At.TopLeft, 100, 100);
         window.Object.Add<Clip>();
@@ -54,7 +54,7 @@ public class DrawingTests
     [InlineData(FillMethod.FromLeft, true, false)]
     [InlineData(FillMethod.FromRight, false, true)]
     [InlineData(FillMethod.Clockwise, false, true)]
-    public void Images_fill_from_their_side(FillMethod method, bool isLeftFilled, bool isRightFilled)
+    public void An_image_fills_from_the_chosen_side(FillMethod method, bool isLeftFilled, bool isRightFilled)
     {
         var box = Box(screen, SKColors.White, 0, 0, 100);
         (box.FillAmount, box.FillMethod) = (0.5f, method);

@@ -53,7 +53,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Content_fills_its_window_and_juts_out_of_a_narrower_one_whatever_happens_to_the_screen()
+    public void Content_fills_its_window_but_never_gets_narrower_than_its_minimum()
     {
         var content = screen.Child("window").Band(0, 100).Child("content").Fill();
         (content.Pivot, content.LeastWidth) = (At.Left, 1500);
@@ -65,7 +65,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Turning_and_growing_happen_about_the_pivot_and_reach_the_children()
+    public void Rotation_and_scale_apply_around_the_pivot_and_to_children()
     {
         var panel = screen.Child("panel").Hang(At.Middle, 100, 40);
         var inner = panel.Child("inner").Fill();
@@ -81,7 +81,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void A_row_shares_what_is_left_and_a_column_is_as_high_as_its_content()
+    public void A_row_divides_its_free_width_and_a_column_fits_its_content()
     {
         var column = screen.Child("column").Hang(At.TopLeft, 400);
         column.Object.Add<Column>(layout => (layout.Padding, layout.Gap) = (new(10, 20), 5));
@@ -107,7 +107,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void In_a_narrow_row_only_what_gives_way_is_cut()
+    public void A_narrow_row_shrinks_only_elements_that_give_way()
     {
         var row = screen.Child("row").Hang(At.TopLeft, 200, 20);
         row.Object.Add<Row>().Gap = 10;

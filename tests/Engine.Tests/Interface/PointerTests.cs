@@ -39,7 +39,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void Events_of_a_child_reach_its_parent()
+    public void Pointer_events_of_a_child_reach_its_parent()
     {
         var panel = Box(screen, "panel", 0, 0, 400, 400);
         panel.Object.Add<Ear>(ear => ear.Events = events);
@@ -56,7 +56,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void A_button_held_while_another_window_takes_the_focus_is_let_go_without_a_click()
+    public void Losing_window_focus_releases_a_held_button_without_a_click()
     {
         Box(screen, "buy", 0, 0, 100, 100).Object.Add<Ear>(ear => ear.Events = events);
         Hand.Press(new(50, 50));
@@ -69,7 +69,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void The_second_click_of_two_hits_nothing_that_the_first_has_brought_under_the_pointer()
+    public void A_double_click_does_not_hit_what_the_first_click_uncovered()
     {
         var below = Box(screen, "buy", 0, 0, 100, 100);
         below.Object.Add<Ear>(ear => ear.Events = events);
@@ -90,7 +90,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void What_lies_on_top_is_met_unless_it_lets_touches_through()
+    public void Clicks_hit_the_top_element_unless_it_lets_them_through()
     {
         int clicks = 0;
         var button = Box(screen, "button", 0, 0, 100, 100).Object.Add<Button>();
@@ -118,7 +118,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void Pulling_a_list_is_no_click_and_the_list_runs_on_and_comes_back()
+    public void Dragging_a_list_presses_nothing_and_it_glides_on_and_springs_back()
     {
         int clicks = 0;
         var window = Box(screen, "window", 0, 0, 200, 200);
@@ -245,7 +245,7 @@ public class PointerTests
     }
 
     [Fact]
-    public void Each_finger_has_a_button_of_its_own()
+    public void Each_finger_presses_its_own_button()
     {
         var pressed = new List<string>();
         foreach (float x in (float[])[0, 200])

@@ -31,10 +31,10 @@ public class TextTests
     [InlineData("<size=100%>same</size>", "same")]
     [InlineData("a < b > c", "a < b > c")]
     [InlineData("<sprite=1>nothing there", "nothing there")]
-    public void Tags_take_no_room(string written, string seen) => Assert.Equal(WidthOf(seen), WidthOf(written), 0.3f);
+    public void Formatting_tags_add_no_width(string written, string seen) => Assert.Equal(WidthOf(seen), WidthOf(written), 0.3f);
 
     [Fact]
-    public void Sizes_and_icons_take_theirs()
+    public void Size_tags_icons_and_bold_text_change_the_width()
     {
         Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=200%>mm"), 0.6f);
         Assert.Equal(WidthOf("mm") * 2, WidthOf("<size=30>mm"), 0.6f);
@@ -43,7 +43,7 @@ public class TextTests
     }
 
     [Fact]
-    public void Bad_tags_are_shown_with_one_line_in_the_log()
+    public void Unknown_tags_are_shown_as_text_and_logged_once()
     {
         void Listen(LogLevel level, string line) => lines.Add(line);
         Log.Written += Listen;
@@ -55,7 +55,7 @@ public class TextTests
     }
 
     [Fact]
-    public void What_players_write_is_shown_literally()
+    public void Literal_text_ignores_formatting_tags()
     {
         var text = New("<size=300>BIG");
         float obeyed = text.HeightAt(1000);
@@ -67,7 +67,7 @@ public class TextTests
     [InlineData("決めよう決めよう決めよう", "決めよう決めよ", 3)] // a sign and its hiragana stay together
     [InlineData("テスト、テスト、テスト、", "テスト、テスト", 3)] // nor is a loanword divided
     [InlineData("驾驶汽车驾驶汽车驾驶汽车", "驾驶汽车驾驶汽", 2)]
-    public void A_language_without_spaces_wraps_at_its_words(string content, string fits, int lines) =>
+    public void Japanese_and_Chinese_text_wraps_between_words(string content, string fits, int lines) =>
         Assert.Equal(New("決").HeightAt(1000) * lines, New(content, wraps: true).HeightAt(WidthOf(fits) + 1), 0.1f);
 
     [Fact]
@@ -90,7 +90,7 @@ public class TextTests
     }
 
     [Fact]
-    public void Unknown_characters_and_broken_ones_do_no_harm()
+    public void Broken_characters_and_tags_cause_no_errors()
     {
         foreach (string odd in (string[])
         [
@@ -107,7 +107,7 @@ public class TextTests
     [Theory]
     [InlineData("مرحبا بكم")]
     [InlineData("क्षत्रिय")]
-    public void Letters_that_join_are_also_painted_so(string words)
+    public void Arabic_and_Hindi_letters_join_in_text_outlines(string words)
     {
         // What a second time adds: a single one ends before its width does, and much before where a box stands for letters that no font has.
         string twice = $"{words} {words}";
@@ -118,7 +118,7 @@ public class TextTests
     }
 
     [Fact]
-    public void Painted_Hebrew_begins_at_the_right()
+    public void Hebrew_text_outlines_run_from_right_to_left()
     {
         using var shape = TextOutline.Of("לאאא", Weight.Medium, 10); // only the first letter is tall
         Assert.True(shape.Points.MinBy(static point => point.Y).X > shape.TightBounds.MidX);
@@ -128,7 +128,7 @@ public class TextTests
     [InlineData("١٠٠٠")] // only the one is tall
     [InlineData("ـ ١٠٠٠")] // behind a letter that runs to the left
     [InlineData("١٠٠٫٠٠")]
-    public void Arabic_figures_begin_at_the_left(string words)
+    public void Arabic_numbers_run_from_left_to_right(string words)
     {
         using var shape = TextOutline.Of(words, Weight.Medium, 10);
         float one = shape.Points.MinBy(static point => point.Y).X;
@@ -137,7 +137,7 @@ public class TextTests
     }
 
     [Fact]
-    public void Both_brackets_stand_around_their_figures()
+    public void Brackets_stay_around_a_number_in_right_to_left_text()
     {
         using var shape = TextOutline.Of("אאאאאא nnnn (1)", Weight.Medium, 10);
         float lowest = shape.Points.Max(static point => point.Y); // nothing else reaches so far down
@@ -148,7 +148,7 @@ public class TextTests
     [Theory]
     [InlineData("سباق إلى Harbour Steps", true)]
     [InlineData("Harbour Steps سباق", false)]
-    public void A_line_of_the_chat_runs_as_it_was_written(string said, bool runsLeft)
+    public void A_chat_line_takes_the_direction_of_its_message(string said, bool runsLeft)
     {
         New($"<color=#FF0000>Ann:</color> {Wording.Quote}{said}{Wording.Quote}").Area.Hang(At.TopLeft, 300, 40);
         using var picture = Pictures.Draw();
@@ -157,7 +157,7 @@ public class TextTests
     }
 
     [Fact]
-    public void Korean_is_drawn_also_where_no_font_has_it()
+    public void Korean_is_drawn_even_without_a_Korean_font()
     {
         var shapes = new HashSet<string>();
         for (char letter = '가'; letter <= '힣'; letter += (char)11) // meets every first, middle and last part

@@ -23,7 +23,7 @@ public sealed class WordingTests : IDisposable
     [InlineData("Max_2000", "Max_2000")]
     [InlineData("Play 2", "Play 2")]
     [InlineData("Name or #id", "Name oder #id")]
-    public void A_figure_or_a_name_keeps_its_place(string text, string translated)
+    public void Translations_put_numbers_and_names_in_the_right_place(string text, string translated)
     {
         Wording.Speak(new Dictionary<string, string>
         {
@@ -44,7 +44,7 @@ public sealed class WordingTests : IDisposable
     [InlineData("hi", "1,234,567", "12,34,567")]
     [InlineData("de", "۱۲,۳۴۵", "۱۲,۳۴۵")]
     [InlineData("ar", "14,000.5", "14,000.5")]
-    public void Figures_have_the_marks_of_the_language(string language, string text, string translated)
+    public void Numbers_use_the_separators_of_the_language(string language, string text, string translated)
     {
         Wording.Speak(new Dictionary<string, string> { ["Day # of #"] = "Tag # von #" }, CultureInfo.GetCultureInfo(language));
         Assert.Equal(translated, Wording.Of(text));
@@ -54,14 +54,14 @@ public sealed class WordingTests : IDisposable
     [InlineData("de", "3 km fahren", "3 KM FAHREN")]
     [InlineData("ja", "3 km 走ろう", "3 km 走ろう")]
     [InlineData("ar", "قُد 3 km", "قُد 3 km")]
-    public void Only_a_language_with_capitals_shouts(string language, string translated, string shouted)
+    public void Text_in_capitals_stays_so_only_in_languages_with_capitals(string language, string translated, string shouted)
     {
         Wording.Speak(new Dictionary<string, string> { ["Drive # km"] = translated.Replace('3', '#') }, CultureInfo.GetCultureInfo(language));
         Assert.Equal((translated, shouted), (Wording.Of("Drive 3 km"), Wording.Of("DRIVE 3 KM")));
     }
 
     [Fact]
-    public void What_a_player_writes_stays_as_he_writes_it()
+    public void Text_in_an_input_field_is_not_translated()
     {
         GameLoop.Begin();
         var line = Canvas.New("screen").Area.Child<WrittenLine>();
@@ -84,6 +84,6 @@ public sealed class WordingTests : IDisposable
 
     /// <summary>./test sets a locale in which figures look like 14.000,5.</summary>
     [Fact]
-    public async Task The_game_writes_figures_as_no_machine_wants_them() =>
+    public async Task Number_formats_do_not_depend_on_the_system_locale() =>
         Assert.Equal(("14,000.5", "14,000.5"), ($"{14000.5:N1}", await Task.Run(static () => $"{14000.5:N1}")));
 }

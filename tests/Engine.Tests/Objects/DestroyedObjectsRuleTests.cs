@@ -32,7 +32,7 @@ public class DestroyedObjectsRuleTests
     [InlineData("use(King.Instance is { } found);", "")]
     [InlineData("use(King.Instance is not { } found);", "")]
     [InlineData("use(text ?? number?.ToString());", "")]
-    public async Task Only_real_tests_pass(string line, string expected)
+    public async Task The_analyzer_reports_null_checks_that_miss_destroyed_objects(string line, string expected)
     {
         string source = $$"""
             #nullable enable

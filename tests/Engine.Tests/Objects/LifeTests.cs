@@ -60,7 +60,7 @@ public class LifeTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whoever_still_knows_a_wheel_of_a_car_that_is_gone_does_not_hold_the_car_in_the_memory(bool withTheWholeGame)
+    public void A_reference_to_a_destroyed_wheel_does_not_keep_the_whole_car_in_memory(bool withTheWholeGame)
     {
         var (wheel, engine) = Wreck(withTheWholeGame);
         GC.Collect();
@@ -81,7 +81,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void Of_some_things_there_is_only_one()
+    public void OnlyOne_components_exist_once_and_handle_a_second_one_as_declared()
     {
         Assert.Null(Only<King>.Living);
         var (first, second) = (new SceneObject("first").Add<King>(), new SceneObject("second").Add<King>());
@@ -107,7 +107,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void A_template_wakes_by_order_then_hierarchy_and_starts_with_the_next_frame()
+    public void Hooks_run_by_execution_order_then_hierarchy_and_Started_in_the_next_frame()
     {
         var top = Templates.Build(() =>
         {
@@ -135,7 +135,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void Destruction_is_at_once_and_the_whole_subtree_reads_alive_until_its_end()
+    public void Objects_are_destroyed_at_once_and_count_as_alive_during_their_Destroyed_hook()
     {
         var top = new SceneObject("top");
         var child = new SceneObject("child", top);
@@ -151,7 +151,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void Components_may_switch_off_or_destroy_themselves_in_their_own_hooks()
+    public void Components_may_deactivate_or_destroy_themselves_in_their_own_hooks()
     {
         Templates.Build(() =>
         {
@@ -165,7 +165,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void A_template_that_leaves_a_needed_reference_empty_is_an_error_with_its_name()
+    public void A_missing_needed_reference_throws_with_the_names_of_field_and_object()
     {
         var fault = Assert.Throws<InvalidOperationException>(() => Templates.Build(() =>
         {
@@ -184,7 +184,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void An_exception_in_one_hook_names_its_object_and_the_frame_goes_on()
+    public void An_exception_in_a_hook_is_logged_with_its_object_and_the_frame_continues()
     {
         var lines = new List<string>();
         void Listen(LogLevel level, string line) => lines.Add(line);
@@ -198,7 +198,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void A_child_made_below_a_moved_object_stands_with_it()
+    public void A_new_child_starts_at_the_position_of_its_parent()
     {
         var parent = new SceneObject("parent");
         parent.Transform.Position = new(3, 0, 0);
@@ -206,7 +206,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void Reparenting_keeps_the_pose_that_is_asked_for_and_follows_the_parents_switch()
+    public void Reparenting_keeps_the_world_or_local_pose_and_adopts_the_parents_active_state()
     {
         var parent = new SceneObject("parent");
         parent.Transform.SetPose(new(10, 0, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitY, MathF.PI / 2));
@@ -231,7 +231,7 @@ public class LifeTests
     }
 
     [Fact]
-    public void A_pose_written_in_steps_is_shown_blended_and_one_written_elsewhere_holds()
+    public void Poses_set_in_physics_steps_are_interpolated_and_others_apply_at_once()
     {
         var thing = new SceneObject("thing");
         thing.Add<Stepper>();

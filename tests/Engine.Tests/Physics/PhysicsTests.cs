@@ -59,7 +59,7 @@ public class PhysicsTests
     }).Get<Rigidbody>()!;
 
     [Fact]
-    public void A_box_falls_lands_rests_and_tells_how_hard()
+    public void A_falling_box_lands_reports_its_impact_and_comes_to_rest()
     {
         Ground();
         var box = Box(new(0, 5, 0));
@@ -84,9 +84,9 @@ public class PhysicsTests
         public void TriggerExited(Collider own, Collider other) => throw new InvalidOperationException("on purpose");
     }
 
-    /// <summary>Otherwise an exception there would end the program with the frame.</summary>
+    /// <summary>Otherwise such an exception would end the program.</summary>
     [Fact]
-    public void Whoever_stumbles_over_a_touch_disturbs_nobody_else()
+    public void An_exception_in_a_contact_listener_does_not_affect_other_listeners()
     {
         Ground();
         new SceneObject("zone").Add<BoxCollider>(zone => (zone.Size, zone.Centre, zone.IsTrigger) = (new(4, 2, 4), new(0, 3, 0), true));
@@ -101,7 +101,7 @@ public class PhysicsTests
 
     [Theory]
     [InlineData(8), InlineData(20), InlineData(35), InlineData(60), InlineData(90)]
-    public void A_wall_is_felt_at_every_angle(float degrees)
+    public void A_wall_contact_is_reported_at_any_impact_angle(float degrees)
     {
         new SceneObject("wall").Add<BoxCollider>(wall => wall.Size = new(2, 10, 400));
         var box = Box(new(-3, 0, 0));
@@ -116,7 +116,7 @@ public class PhysicsTests
     /// <summary>Also on the seams between triangles, which lie two metres apart.</summary>
     [Theory]
     [InlineData(0, 0), InlineData(300, 90), InlineData(-70, 33)]
-    public void Ground_is_met_wherever_a_ray_falls(float away, float turned)
+    public void Raycasts_and_sphere_casts_hit_the_ground_everywhere(float away, float turned)
     {
         var ground = Ground().Transform;
         ground.SetPose(new(away, 5, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitY, turned * MathF.PI / 180));
@@ -134,7 +134,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Four_rays_side_by_side_meet_what_each_meets_alone()
+    public void RaycastFour_gives_the_same_hits_as_single_raycasts()
     {
         Ground().Transform.SetPose(new(30, 5, 0), Quaternion.CreateFromAxisAngle(Vector3.UnitY, 0.6f));
         var near = Box(new(30.5f, 6, 0));
@@ -160,7 +160,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Nothing_trips_over_the_seams_of_flat_ground()
+    public void A_sliding_box_does_not_catch_on_triangle_edges()
     {
         var corners = new List<Vector3>();
         for (int i = 0; i < 31 * 31; i++) corners.Add(new(i % 31 - 2, 0, i / 31 - 15));
@@ -178,7 +178,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Forces_count_in_the_step_that_gives_them()
+    public void Forces_take_effect_in_the_same_physics_step()
     {
         var box = Box(Vector3.Zero);
         box.UsesGravity = false;
@@ -192,7 +192,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void A_sleeper_is_carried_already_in_the_step_that_wakes_it()
+    public void A_force_on_a_sleeping_body_acts_in_the_step_that_wakes_it()
     {
         var box = Box(Vector3.Zero);
         Run(1);
@@ -208,7 +208,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void The_origin_shifts_beneath_everybody_and_nobody_notices()
+    public void Shifting_the_origin_does_not_affect_the_simulation()
     {
         var distance = new Vector3(256, 0, -512);
         var (still, stillNotices) = Settle(Vector3.Zero);
@@ -239,7 +239,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void A_moving_body_keeps_its_blend_through_a_shift()
+    public void A_moving_body_stays_interpolated_when_the_origin_shifts()
     {
         var box = Box(Vector3.Zero);
         box.UsesGravity = false;
@@ -256,7 +256,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void The_same_fall_ends_in_the_same_rest()
+    public void The_simulation_is_deterministic()
     {
         string Rest()
         {
@@ -270,7 +270,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Triggers_tell_every_step_also_of_sleepers_and_of_things_moved_by_hand()
+    public void Triggers_report_sleeping_bodies_in_every_step_and_notice_a_moved_zone()
     {
         Ground();
         var parked = Box(new(0, 0.5f, 0));
@@ -304,7 +304,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Whoever_runs_into_a_kinematic_body_hears_how_hard_and_so_does_that_body()
+    public void A_collision_with_a_kinematic_body_is_reported_to_both_bodies()
     {
         var (wall, runner) = (Box(Vector3.Zero), Box(new(3, 0, 0)));
         (wall.IsKinematic, runner.UsesGravity, runner.Velocity) = (true, false, new(-12, 0, 0));
@@ -317,7 +317,7 @@ public class PhysicsTests
     [Theory]
     [InlineData(4.9f)] // up to the other one
     [InlineData(5.5f)] // and into it
-    public void A_kinematic_body_whose_place_is_corrected_throws_nobody_far(float leap)
+    public void A_position_jump_of_a_kinematic_body_does_not_fling_others_away(float leap)
     {
         var (mover, other) = (Box(Vector3.Zero), Box(new(6, 0, 0)));
         (mover.IsKinematic, mover.FastestPush, other.UsesGravity) = (true, 3, false);
@@ -333,7 +333,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Cars_and_props_meet_as_triggers_but_never_push()
+    public void Cars_pass_through_props_without_pushing_them()
     {
         var car = Box(Vector3.Zero);
         var prop = Box(new(3, 0, 0));
@@ -346,7 +346,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void Casts_find_in_order_by_layer_and_leave_out_what_they_are_told()
+    public void Casts_return_hits_in_order_and_skip_excluded_bodies()
     {
         var near = Box(new(0, 0, 3));
         var far = Box(new(0, 0, 8));
@@ -399,7 +399,7 @@ public class PhysicsTests
     [InlineData(56)]
     [InlineData(65)]
     [InlineData(75)]
-    public void Whoever_walks_over_the_edge_of_a_steep_bank_slides_down_it_and_cannot_walk_up_again(float degrees)
+    public void A_character_slides_down_a_steep_bank_and_cannot_walk_back_up(float degrees)
     {
         Ground();
         const float height = 1.5f;
@@ -431,7 +431,7 @@ public class PhysicsTests
     [Theory]
     [InlineData(0.05f, 0.8f)]
     [InlineData(0.28f, 0)]
-    public void One_stands_on_an_edge_with_the_middle_of_the_foot_and_not_with_its_side(float beyond, float height)
+    public void A_character_stands_on_an_edge_only_with_the_middle_of_the_foot(float beyond, float height)
     {
         Ground();
         new SceneObject("block").Add<BoxCollider>(box => (box.Centre, box.Size) = (new(0, 0.4f, 0), new(2, 0.8f, 4)));
@@ -445,7 +445,7 @@ public class PhysicsTests
     [InlineData(0.4f, 2)]
     [InlineData(0.297f, 0.35f)]
     [InlineData(0.28f, 0)]
-    public void Whoever_brushes_a_wall_walks_on_along_it_and_not_up(float away, float sideways)
+    public void A_character_walking_against_a_wall_slides_along_it_and_not_up(float away, float sideways)
     {
         Ground();
         Vector3[] corners = [new(3, -1, -20), new(3, -1, 40), new(3, 10, -20), new(3, 10, 40)];
@@ -463,7 +463,7 @@ public class PhysicsTests
     }
 
     [Fact]
-    public void A_walker_climbs_a_step_stops_at_a_wall_and_passes_triggers()
+    public void A_character_climbs_a_step_stops_at_a_wall_and_passes_through_triggers()
     {
         Ground();
         void Block(float z, float height, bool trigger = false) => new SceneObject("block").Add<BoxCollider>(box =>

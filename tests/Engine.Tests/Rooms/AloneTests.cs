@@ -25,7 +25,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void Every_kind_of_state_is_kept()
+    public void Replicated_properties_keep_values_of_every_type()
     {
         var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
         door.Angle = -12.3456f;
@@ -47,7 +47,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void A_server_reads_the_same_vocabulary()
+    public void A_written_vocabulary_is_read_back_with_the_same_edition()
     {
         using var file = new MemoryStream();
         NetworkedKind.Vocabulary.Write(file);
@@ -56,7 +56,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void Life_runs_in_its_order()
+    public void Hooks_and_remote_calls_of_a_networked_object_run_in_order()
     {
         Shout.Heard.Clear();
         var door = RoomRunner.Spawn("door", made => made.Get<Door>()!.OwnerId = "ann").Get<Door>()!;
@@ -83,7 +83,7 @@ public class AloneTests
     }
 
     [Fact]
-    public void An_ordinary_frame_makes_no_garbage()
+    public void A_frame_with_networked_objects_allocates_no_memory()
     {
         var boxes = Enumerable.Range(0, 8).Select(_ => RoomRunner.Spawn("box").Get<DrivenBox>()!).ToArray();
         void Drive()

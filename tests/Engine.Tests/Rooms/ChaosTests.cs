@@ -18,7 +18,7 @@ public class ChaosTests
     [Theory]
     [InlineData(1, 40)]
     [InlineData(41, 40)]
-    public void All_copies_agree_in_the_end(int firstSeed, int count)
+    public void All_peers_end_with_the_same_state_after_random_actions(int firstSeed, int count)
     {
         for (int seed = firstSeed; seed < firstSeed + count; seed++) new WildRoom(seed).Live();
     }

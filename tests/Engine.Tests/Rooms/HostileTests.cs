@@ -57,7 +57,7 @@ public class HostileTests
     }
 
     [Fact]
-    public void Spoilt_packets_disturb_nobody()
+    public void Corrupt_packets_do_not_affect_other_players()
     {
         honest.Receive();
         witness.Receive();
@@ -103,7 +103,7 @@ public class HostileTests
 
     /// <summary>Each of these once left something in the room that kept others from playing there for as long as it existed.</summary>
     [Theory, InlineData(true, false, false), InlineData(false, true, false), InlineData(false, true, true)]
-    public void Who_comes_after_a_saboteur_is_seen(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
+    public void A_newcomer_is_visible_after_a_saboteur_has_left(bool wastesNumbers, bool leavesThings, bool hasAccomplice)
     {
         honest.Receive();
         witness.Receive();
@@ -130,7 +130,7 @@ public class HostileTests
 
     /// <summary>A player who comes and goes makes the server send everything again, and keep it until it is confirmed.</summary>
     [Fact]
-    public void A_room_holds_no_more_than_newcomers_can_hear()
+    public void The_amount_of_state_sent_to_a_newcomer_is_limited()
     {
         var fat = new Layout([.. Enumerable.Repeat(car, 10)]);
         for (int i = 0; i < 16; i++)
@@ -144,9 +144,9 @@ public class HostileTests
         Assert.InRange(newcomer.Down.Bytes, 50_000, 300_000);
     }
 
-    /// <summary>Objects of scenes have no owner who could be refused. The next master brings their own, and the others are unknown to everybody.</summary>
+    /// <summary>Scene objects have no owner who could be refused. After the attacker has left, the next master must still be able to add its own.</summary>
     [Fact]
-    public void Nobody_fills_the_scenes_for_those_who_stay()
+    public void A_new_master_can_add_scene_objects_after_an_attacker_added_junk()
     {
         honest.Leave();
         witness.Leave();
@@ -164,7 +164,7 @@ public class HostileTests
 
     /// <summary>Sixty cars around a player make each of their frames take half as long again.</summary>
     [Fact]
-    public void Nobody_is_walled_in_by_the_cars_of_one_player()
+    public void The_number_of_costly_objects_per_player_is_limited()
     {
         for (int i = 0; i < 60; i++) attacker.Announce(attacker.Prepare(1, [new(body)]));
         honest.Receive();
@@ -177,7 +177,7 @@ public class HostileTests
 
     /// <summary>Games count a room's ticks in 31 bits. Beyond that, nothing that is timed by them would ever end.</summary>
     [Fact]
-    public void Nobody_brings_the_end_of_time()
+    public void A_player_cannot_open_a_room_at_an_extreme_tick()
     {
         var next = new Room(vocabulary);
         Assert.Equal(Refusal.NotAllowed,
@@ -189,7 +189,7 @@ public class HostileTests
 
     /// <summary>A player has opened the room at the highest tick that it accepts.</summary>
     [Fact]
-    public void Who_loses_his_line_comes_back_to_a_room_of_any_age()
+    public void A_lost_player_can_rejoin_a_room_with_the_highest_tick()
     {
         var next = new LocalRoom(vocabulary);
         next.Room.Join(new Recorder(), "liar", vocabulary.Edition, out _, new(Number: 1, Slot: 0, LastNumber: 1, Tick: 1 << 30));
@@ -207,7 +207,7 @@ public class HostileTests
 
     /// <summary>Calls without an object have the number 0, and so does the end of every packet.</summary>
     [Fact]
-    public void Nobody_brings_an_object_that_is_none()
+    public void An_object_with_id_0_does_not_block_calls_without_an_object()
     {
         honest.Receive();
         var next = new LocalRoom(vocabulary);
@@ -229,7 +229,7 @@ public class HostileTests
 
     /// <summary>If one message were lost, the player would see the others stand still for as long as they stay.</summary>
     [Fact]
-    public void Who_is_called_again_and_again_while_his_world_loads_misses_nothing()
+    public void A_player_flooded_with_calls_while_loading_still_gets_all_updates()
     {
         honest.Receive();
         witness.Receive();
@@ -245,7 +245,7 @@ public class HostileTests
 
     /// <summary>One player's messages delay everything else for their receivers, so they are limited; but a car with thousands of decals may be sold.</summary>
     [Theory, InlineData(11, 4096, 0, 700_000), InlineData(13, 268, 4096, 4096)]
-    public void Who_says_much_to_all_is_cut_off(uint call, int length, int least, int most)
+    public void Large_calls_to_everyone_are_limited_but_small_ones_to_one_player_arrive(uint call, int length, int least, int most)
     {
         int calls = 0, bytes = 0;
         room.Room.Join(new Recorder { Onward = (message, _) => (calls, bytes) = (calls + (message[0] == (byte)Message.Call ? 1 : 0), bytes + message.Length) },
@@ -257,7 +257,7 @@ public class HostileTests
 
     /// <summary>Two players keep asking for something that this one refuses each time.</summary>
     [Fact]
-    public void Nobody_is_cut_off_for_his_answers()
+    public void A_player_is_not_disconnected_for_answering_many_calls()
     {
         honest.Receive();
         var car = Spawn(honest.Peer);
@@ -279,7 +279,7 @@ public class HostileTests
 
     /// <summary>Objects in a room act in the name of their owner.</summary>
     [Fact]
-    public void Nobody_brings_what_belongs_to_another()
+    public void A_player_cannot_spawn_an_object_in_someone_elses_name()
     {
         var puppet = attacker.Prepare(1, [new(car)], honest.Number);
         attacker.Announce(puppet);
@@ -287,9 +287,9 @@ public class HostileTests
         Assert.Null(witness.Peer.Find(puppet.Root.Id));
     }
 
-    /// <summary>Authority over them passes to the next driver, and to nobody else.</summary>
+    /// <summary>Authority over the gauges passes only to the next driver.</summary>
     [Fact]
-    public void The_gauges_of_a_car_stay_with_its_driver()
+    public void Only_the_driver_of_a_car_can_get_authority_over_its_gauges()
     {
         honest.Receive();
         witness.Receive();

@@ -67,7 +67,7 @@ public class RightsTests
     [InlineData(15, Guest, "")]
     [InlineData(15, Spawner, "2 hears 0")]
     [InlineData(99, Holder, "")]
-    public void Only_declared_senders_are_heard(uint key, int sender, string expected)
+    public void Calls_are_delivered_only_from_declared_senders_to_declared_receivers(uint key, int sender, string expected)
     {
         players[sender].Peer.Call(cars[sender].Id, 0, key, [], receiver: players[Guest].Number);
         Run(2);
@@ -75,7 +75,7 @@ public class RightsTests
     }
 
     [Fact]
-    public void Only_the_holder_writes_and_despawns()
+    public void Only_the_peer_with_authority_can_write_to_or_despawn_an_object()
     {
         players[Guest].Peer.Write(cars[Guest], 0, 5);
         players[Guest].Peer.RequestAuthority(cars[Guest].Id);
@@ -86,7 +86,7 @@ public class RightsTests
     }
 
     [Fact]
-    public void Details_come_at_once_only_to_the_interested()
+    public void Detail_components_update_more_often_for_interested_players()
     {
         var gauges = players.Select((player, i) => cars[i].Group.Parts[1]).ToArray();
         players[Spawner].Peer.SetInterest(gauges[Spawner], players[Guest].Number, true);

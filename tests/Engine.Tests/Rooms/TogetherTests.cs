@@ -86,7 +86,7 @@ public sealed class TogetherTests : IDisposable
     static bool DrivesBox() => DrivenBox.Only.HasStateAuthority;
 
     [Fact]
-    public void Two_drive_in_turn_and_nothing_freezes()
+    public void Two_players_can_take_turns_driving_without_a_freeze()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -121,7 +121,7 @@ public sealed class TogetherTests : IDisposable
 
     /// <summary>Three frames a second, with eight steps in each: less than half of the time that passes.</summary>
     [Fact]
-    public void Who_plays_slowly_has_the_same_clock()
+    public void A_player_with_a_low_frame_rate_keeps_up_with_the_rooms_tick()
     {
         const int frame = Room.TicksPerSecond / 3, stepsOfFrame = 8;
         var room = new LocalRoom(new(), RoadQuality.Everyday);
@@ -137,7 +137,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void Who_vanishes_leaves_everything_to_the_others()
+    public void Other_players_can_take_over_the_objects_of_a_lost_player()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -161,7 +161,7 @@ public sealed class TogetherTests : IDisposable
 
     /// <summary>The first player has a modified game, in which the clock is something else.</summary>
     [Fact]
-    public void What_a_changed_game_has_put_in_the_place_of_a_scenes_thing_goes_with_it()
+    public void A_scene_object_from_a_modified_game_is_replaced_after_its_player_left()
     {
         var changed = town.Enter("changed", static () => Templates.Build(static () =>
         {
@@ -197,7 +197,7 @@ public sealed class TogetherTests : IDisposable
     });
 
     [Fact]
-    public void What_is_slow_to_read_holds_up_no_frame_and_is_overtaken_by_nothing()
+    public void A_slowly_loading_object_blocks_no_frame_and_keeps_the_message_order()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         ann.Do(AddHeavyBox);
@@ -229,7 +229,7 @@ public sealed class TogetherTests : IDisposable
     /// because one of them may be her character.
     /// </summary>
     [Fact]
-    public void Who_comes_back_finds_what_the_others_have_done()
+    public void A_returning_player_sees_what_others_did_to_their_objects()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         town.Run(1);
@@ -266,7 +266,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void A_wish_outlives_whoever_heard_it_first()
+    public void An_unanswered_request_is_repeated_to_the_next_peer_with_authority()
     {
         var (ann, bob, carl) = (Enter("ann"), Enter("bob"), Enter("carl"));
         town.Run(1);
@@ -292,7 +292,7 @@ public sealed class TogetherTests : IDisposable
     }
 
     [Fact]
-    public void Everybody_knows_who_is_who()
+    public void Other_peers_see_the_right_player_for_calls_objects_and_departures()
     {
         var (ann, bob) = (Enter("ann"), Enter("bob"));
         Assert.True(town.RunUntil(() => bob.Ask(static () => SceneLoader.FindFirst<SceneClock>()!.HasSpawned)));

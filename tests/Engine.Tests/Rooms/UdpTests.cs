@@ -55,7 +55,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void Players_meet_and_see_what_the_other_writes()
+    public void Players_in_the_same_room_see_each_others_changes()
     {
         var (ann, bob, far) = (Knock("quay ann").Peer, Knock("quay bob").Peer, Knock("cape eve").Peer);
         Assert.True(RunUntil(() => ann.Players.Count == 2 && bob.Players.Count == 2 && far.Players.Count == 1));
@@ -75,7 +75,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>So much changes at once that packets are filled to the brim.</summary>
     [Fact]
-    public void Eight_come_at_once_and_see_everything_of_each_other()
+    public void Eight_players_with_thirty_cars_each_see_every_change()
     {
         const int eight = 8, carsOfEach = 30;
         string? broken = null;
@@ -93,7 +93,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>A newcomer receives each spawned object in one message, with everything that was written to it since.</summary>
     [Theory, InlineData(33, 8), InlineData(64, 0)]
-    public void Nobody_loads_so_much_that_the_next_cannot_enter(int cratesOnEach, int seen)
+    public void A_player_with_huge_objects_does_not_keep_newcomers_out(int cratesOnEach, int seen)
     {
         var ann = Knock("quay ann").Peer;
         Assert.True(RunUntil(() => ann.Number > 0));
@@ -107,7 +107,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void Who_may_not_enter_learns_why()
+    public void A_refused_player_receives_the_reason()
     {
         var other = new Vocabulary();
         other.Add(car with { Words = [new(8)] });
@@ -122,7 +122,7 @@ public sealed class UdpTests : IDisposable
     }
 
     [Fact]
-    public void Who_comes_twice_replaces_himself()
+    public void A_second_connection_of_a_player_replaces_the_first()
     {
         var first = Knock("quay ann");
         Assert.True(RunUntil(() => first.Peer.Number > 0));
@@ -139,7 +139,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>One room ends, and the other is not affected. Its players meet in the next one as if nothing had happened.</summary>
     [Fact]
-    public void A_fault_ends_one_room_and_its_players_go_on_together_in_the_next()
+    public void After_a_fault_in_a_room_its_players_continue_together_in_a_new_one()
     {
         var (first, gone, bob, ann, far) = (Knock("quay first"), Knock("quay gone"), Knock("quay bob"), Knock("quay ann"), Knock("cape eve"));
         Assert.True(RunUntil(() => players.TrueForAll(player => player.Peer.Number > 0) && ann.Peer.Players.Count == 4));
@@ -185,7 +185,7 @@ public sealed class UdpTests : IDisposable
     /// The connection is lost for longer than the room waits. The player continues in the same place, and a friend has seen them vanish and come back.
     /// </summary>
     [Fact]
-    public void Whose_line_was_cut_for_long_comes_back_to_his_seat_in_the_same_room()
+    public void A_player_returns_to_the_same_seat_after_a_long_connection_loss()
     {
         var (ann, bob) = (Knock("quay ann"), Knock("quay bob"));
         Assert.True(RunUntil(() => ann.Peer.Players.Count == 2 && bob.Peer.Players.Count == 2));
@@ -210,7 +210,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>An attacker sends datagrams to the server in a player's name, and to the player in the server's name.</summary>
     [Fact]
-    public void Forged_datagrams_throw_nobody_out()
+    public void Forged_datagrams_disconnect_nobody()
     {
         using var road = new ForgedRoad(host.Port);
         var (ann, bob) = (Knock("quay ann", port: road.Port), Knock("quay bob"));
@@ -232,7 +232,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>A valid ticket that is sent with somebody else's address must not flood that address with data.</summary>
     [Fact]
-    public void Who_does_not_answer_hears_next_to_nothing()
+    public void The_server_sends_almost_nothing_to_an_address_that_never_answers()
     {
         using var road = new ForgedRoad(host.Port) { IsDeaf = true };
         _ = Knock("quay ann", port: road.Port);
@@ -244,7 +244,7 @@ public sealed class UdpTests : IDisposable
 
     /// <summary>A room has ended. A player who claims another one's seat in it is refused, and the real owner is let in.</summary>
     [Fact]
-    public void A_place_belongs_to_who_had_it()
+    public void A_seat_of_an_ended_room_can_only_be_reclaimed_by_its_player()
     {
         var ann = Knock("quay ann");
         Assert.True(RunUntil(() => ann.Peer.Number > 0));

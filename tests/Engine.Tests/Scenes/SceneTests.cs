@@ -17,7 +17,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void Scenes_replace_or_add_and_survivors_stay()
+    public void Loading_a_scene_replaces_the_others_except_objects_kept_alive()
     {
         var menu = SceneLoader.Load("menu");
         Assert.False(menu.IsDone);
@@ -36,7 +36,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void Preparation_holds_progress_below_one_and_may_wait_for_a_word()
+    public void A_scene_activates_only_after_preparation_and_when_allowed()
     {
         var work = new TaskCompletionSource();
         SceneLoader.Register("slow", () => { }, () => work.Task);
@@ -54,7 +54,7 @@ public class SceneTests
     }
 
     [Fact]
-    public void A_missing_or_broken_scene_says_so_and_ends_its_load()
+    public void A_missing_or_broken_scene_is_logged_and_its_load_fails()
     {
         var lines = new List<string>();
         void Listen(LogLevel level, string line) => lines.Add(line);

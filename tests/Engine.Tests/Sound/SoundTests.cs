@@ -96,7 +96,7 @@ public class SoundTests
 
     /// <summary>The two sides differ, and a single speaker plays the original sound.</summary>
     [Fact]
-    public void A_wide_sound_is_on_both_sides_and_no_louder()
+    public void A_wide_sound_differs_between_the_ears_and_is_no_louder()
     {
         double[] Play(float width)
         {
@@ -115,7 +115,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Time_passes_for_sounds_that_nobody_hears()
+    public void Sounds_end_on_time_even_without_an_output()
     {
         Audio.Recording = null;
         source.PlayOneShot(MakeClip(5));
@@ -128,7 +128,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Volumes_are_decibels_by_name_and_an_unknown_name_is_refused()
+    public void Mixer_volumes_are_set_by_name_in_decibels_and_unknown_names_fail()
     {
         var mixer = Audio.Mixer = new("test");
         source.Output = mixer.AddGroup("HornsDb");
@@ -145,7 +145,7 @@ public class SoundTests
 
     /// <summary>A click is a corner in the wave; a low sine has none of its own.</summary>
     [Fact]
-    public void Nothing_clicks_when_everything_jumps()
+    public void Sudden_changes_of_volume_position_or_mixer_group_cause_no_clicks()
     {
         var mixer = Audio.Mixer = new("test");
         MixerGroup[] groups = [mixer.AddGroup("ADb"), mixer.AddGroup()];
@@ -171,7 +171,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Passing_by_bends_the_pitch_and_moves_from_ear_to_ear()
+    public void A_passing_sound_has_a_Doppler_effect_and_moves_between_the_ears()
     {
         new SceneObject("ears").Add<AudioListener>();
         (source.SpatialBlend, source.Voice) = (1, new Tone(500));
@@ -188,7 +188,7 @@ public class SoundTests
 
     /// <summary>Like the player's own engine when the camera leaves the car and returns.</summary>
     [Fact]
-    public void A_sound_plays_on_while_it_moves_from_everywhere_to_one_place()
+    public void A_sound_keeps_playing_when_switched_between_2D_and_3D()
     {
         source.Voice = new Tone(300);
         source.Play();
@@ -201,7 +201,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void A_snapshot_changes_the_whole_mix()
+    public void A_mixer_snapshot_turns_reverb_on_and_off()
     {
         var mixer = Audio.Mixer = new("test");
         var cars = source.Output = mixer.AddGroup();
@@ -218,7 +218,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void However_much_sounds_at_once_nothing_is_cut_off()
+    public void Many_loud_sounds_at_once_do_not_clip()
     {
         for (int i = 0; i < 12; i++) source.PlayOneShot(MakeClip(0.5f, 200 + 40 * i, 0.9f));
         Run(0.4f);
@@ -237,7 +237,7 @@ public class SoundTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_voice_that_breaks_silences_only_itself(bool throws)
+    public void A_failing_voice_stops_only_itself(bool throws)
     {
         int faults = 0;
         void Listen(Exception fault) => faults++;
@@ -253,7 +253,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Switching_the_source_off_ends_its_sounds()
+    public void Deactivating_an_audio_source_stops_its_sounds()
     {
         source.PlayOneShot(MakeClip(2));
         (source.Clip, source.PlaysWhenEnabled) = (MakeClip(2), true);
@@ -269,7 +269,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Mixing_makes_no_garbage()
+    public void Mixing_sounds_allocates_no_memory()
     {
         source.Voice = new Tone(300);
         source.SpatialBlend = 1;
@@ -292,7 +292,7 @@ public class SoundTests
     [InlineData(new byte[0])]
     [InlineData(new byte[] { 1, 75, 83, 80, 255, 255, 255, 127, 2, 0, 0, 0, 9 })] // promises more than it has
     [InlineData(new byte[] { 1, 75, 83, 80, 60, 0, 0, 0, 1, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9 })] // ends too early
-    public void A_bad_file_is_silent_and_says_so_once(byte[]? content)
+    public void A_damaged_sound_file_is_silent_and_logged_once(byte[]? content)
     {
         Write("car/horn", content ?? []);
         if (content is null) File.Delete(AudioClip.PathOf("car/horn"));
@@ -314,7 +314,7 @@ public class SoundTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Music_sounds_as_if_all_of_it_were_in_the_memory(bool loops)
+    public void Streamed_music_sounds_the_same_as_a_fully_loaded_clip(bool loops)
     {
         short[] song = [.. Enumerable.Range(0, 2 * 14 * Rate.Hertz).Select(static i => (short)(9000 * MathF.Cos(0.01f * i + 1e-9f * i * i)))];
         Write("music/song", ClipFile.Pack(song, channels: 2));
@@ -350,7 +350,7 @@ public class SoundTests
     [InlineData(1, 0)]
     [InlineData(2, 0)]
     [InlineData(2, 3)]
-    public void Packing_saves_room_and_loses_only_what_it_is_told_to(int channels, int leftOut)
+    public void Packed_audio_is_smaller_and_loses_only_the_chosen_low_bits(int channels, int leftOut)
     {
         var noise = new Noise(5);
         short[] samples = new short[channels * 20_000];
@@ -366,7 +366,7 @@ public class SoundTests
     }
 
     [Fact]
-    public void Sound_comes_also_when_the_service_of_the_system_starts_after_the_game()
+    public void Sound_starts_when_an_audio_device_appears_after_the_game_started()
     {
         var heard = new ConcurrentQueue<string>();
         void Listen(LogLevel level, string line) => heard.Enqueue(line);

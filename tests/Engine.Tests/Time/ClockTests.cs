@@ -16,7 +16,7 @@ public class ClockTests
     [InlineData(0.02f)]
     [InlineData(0.25f)]
     [InlineData(2f)]
-    public void Steps_and_frames_tell_the_same_time(float frame)
+    public void Physics_steps_and_frames_agree_on_the_time(float frame)
     {
         GameLoop.Begin();
         var watch = new SceneObject("watch").Add<Watch>();

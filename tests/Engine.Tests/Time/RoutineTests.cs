@@ -36,7 +36,7 @@ public class RoutineTests
     }
 
     [Fact]
-    public void Waits_follow_the_clock_they_name()
+    public void Routine_waits_follow_game_time_or_real_time_as_requested()
     {
         var routine = actor.StartRoutine(Tell());
         Assert.Equal(["now"], story);
@@ -59,7 +59,7 @@ public class RoutineTests
     [InlineData("object off", true)]
     [InlineData("destroyed", true)]
     [InlineData("stopped", true)]
-    public void It_ends_with_its_object_not_with_the_components_switch(string deed, bool ends)
+    public void A_routine_ends_with_its_object_but_not_when_its_component_is_disabled(string deed, bool ends)
     {
         var routine = actor.StartRoutine(Tell());
         switch (deed)
@@ -90,7 +90,7 @@ public class RoutineTests
     }
 
     [Fact]
-    public void One_that_ends_itself_runs_to_its_next_wait()
+    public void A_routine_that_destroys_its_object_runs_to_its_next_wait()
     {
         actor.StartRoutine(DestroyItself());
         Assert.Equal(["still running", "closed"], story);
@@ -99,7 +99,7 @@ public class RoutineTests
     }
 
     [Fact]
-    public void A_condition_that_throws_ends_its_routine_alone()
+    public void A_throwing_wait_condition_ends_only_its_own_routine()
     {
         var broken = actor.StartRoutine(Ask());
         actor.StartRoutine(Tell());
@@ -122,7 +122,7 @@ public class RoutineTests
     }
 
     [Fact]
-    public void Awaited_signals_resume_in_a_later_pump_on_the_main_thread()
+    public void Code_awaiting_a_signal_resumes_later_on_the_main_thread()
     {
         GameLoop.Begin();
         var signal = new Signal();
@@ -140,7 +140,7 @@ public class RoutineTests
     }
 
     [Fact]
-    public void A_fault_that_nobody_awaits_is_heard()
+    public void An_exception_in_an_unawaited_task_is_reported()
     {
         var heard = new List<string>();
         void Hear(Exception fault) => heard.Add(fault.Message);

@@ -28,7 +28,7 @@ public sealed class UntilTests : IDisposable
     }
 
     [Fact]
-    public async Task It_asks_at_once_and_taking_too_long_is_an_answer()
+    public async Task Until_checks_at_once_and_returns_false_on_timeout()
     {
         bool isSo = true;
         Assert.True(Until.So(() => isSo, 0).IsCompletedSuccessfully);
@@ -45,7 +45,7 @@ public sealed class UntilTests : IDisposable
     }
 
     [Fact]
-    public void A_pause_lasts_for_game_seconds_only()
+    public void A_wait_in_game_time_stops_while_the_game_is_paused()
     {
         var (real, game) = (Until.Passed(1), Until.PassedInGame(1));
         Clock.TimeScale = 0;
@@ -57,7 +57,7 @@ public sealed class UntilTests : IDisposable
     }
 
     [Fact]
-    public void The_flow_of_somebody_who_is_gone_ends()
+    public void A_wait_is_cancelled_when_its_component_is_destroyed()
     {
         var actor = new SceneObject("actor").Add<Actor>();
         var wait = Until.So(static () => false, life: actor.Lifetime);
