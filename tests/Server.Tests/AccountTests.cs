@@ -11,7 +11,7 @@ namespace Kestrava.Server.Tests;
 public sealed class AccountTests : Town
 {
     [Fact]
-    public async Task A_device_is_always_the_same_player()
+    public async Task A_device_always_logs_in_to_the_same_account()
     {
         var stranger = new Caller(Address);
         var login = new { device_id = "5f1c7c1e-9f0e-4c58-8b53-2f4b5b0f8a11", username = " Ann\n" };
@@ -33,7 +33,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task A_password_brings_the_account_to_another_device()
+    public async Task A_password_gives_access_to_the_account_on_another_device()
     {
         var ann = await Enter("Ann");
         var key = new { device_id = "", email = "ann@example.org", password = "a long way home" };
@@ -55,7 +55,7 @@ public sealed class AccountTests : Town
 
     /// <summary>The thief has found a token. Everything done with it must end with the token.</summary>
     [Fact]
-    public async Task A_thief_sets_no_password_and_is_thrown_out_by_one()
+    public async Task A_stolen_token_cannot_set_a_password_and_ends_when_one_is_set()
     {
         var (ann, thief) = (await Enter("Ann"), new Caller(Address));
         thief.UseToken(ann.Token);
@@ -69,7 +69,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task No_secret_is_kept()
+    public async Task The_database_contains_no_secrets_in_plain_text()
     {
         var ann = await Enter("Ann");
         ann.UseToken(await ann.Post("/users/me/upgrade/password", new { email = "ann@example.org", password = "a long way home" }));
@@ -83,7 +83,7 @@ public sealed class AccountTests : Town
     }
 
     [Fact]
-    public async Task Only_our_tickets_open_rooms()
+    public async Task Only_tickets_signed_by_the_server_are_accepted()
     {
         using var book = new Book();
         await using var database = new Database(book.Place);
@@ -99,7 +99,7 @@ public sealed class AccountTests : Town
 
     /// <summary>One day a load balancer may stand in front of the server, with a certificate of an authority. Players must keep their accounts.</summary>
     [Fact]
-    public void Accounts_hang_on_the_server_and_not_on_what_stands_in_front()
+    public void Accounts_survive_a_load_balancer_in_front_of_the_server()
     {
         string? before = APIManager.ServerAddress;
         using var key = ECDsa.Create();
@@ -129,7 +129,7 @@ public sealed class AccountTests : Town
     [InlineData(-400, true, false)]
     [InlineData(0, false, true)]
     [InlineData(-400, false, true)]
-    public void Whoever_has_a_wrong_clock_keeps_his_account_and_a_certificate_that_has_run_out_opens_none(int daysAhead, bool isTrusted, bool isAccepted)
+    public void A_wrong_clock_keeps_the_account_and_an_expired_certificate_is_refused(int daysAhead, bool isTrusted, bool isAccepted)
     {
         string? before = APIManager.ServerAddress;
         using var key = ECDsa.Create();

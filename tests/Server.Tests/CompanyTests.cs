@@ -12,7 +12,7 @@ namespace Kestrava.Server.Tests;
 public sealed class CompanyTests : Town
 {
     [Fact]
-    public async Task Friends_ask_accept_and_part()
+    public async Task Players_can_become_friends_see_each_other_online_and_unfriend()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         using var bobHears = await bob.Listen();
@@ -55,7 +55,7 @@ public sealed class CompanyTests : Town
     [Theory]
     [InlineData("'another'", "'2000'")]
     [InlineData("machine", "'9999'")]
-    public async Task Who_is_gone_is_seen_to_be_gone(string machine, string seenAt)
+    public async Task A_stale_presence_entry_is_shown_as_offline(string machine, string seenAt)
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -68,7 +68,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>For a server whose clock was an hour ahead when it started, everybody seems to have been there before.</summary>
     [Fact]
-    public async Task A_clock_that_is_set_back_throws_nobody_out()
+    public async Task Players_stay_online_when_the_server_clock_is_set_back()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         foreach (var (one, other) in new[] { (ann, bob), (bob, ann) }) await one.Post("/friends/requests", new { receiver_id = other.Id });
@@ -82,7 +82,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>Bob was still there when Ann logged in, so the count was two.</summary>
     [Fact]
-    public async Task Who_takes_the_place_of_one_who_goes_hears_how_many_are_here()
+    public async Task A_new_player_receives_the_correct_number_of_players_online()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         using (var bobHears = await bob.Listen()) Assert.Equal(1, (await bobHears.Hear("online_player_count"))!["data"]!.GetValue<int>());
@@ -92,7 +92,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A game sends nothing as long as it receives enough.</summary>
     [Fact]
-    public async Task Who_only_listens_stays_and_who_answers_nothing_is_gone()
+    public async Task A_silent_but_responsive_player_stays_online_and_a_frozen_one_does_not()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -117,7 +117,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task A_private_room_tells_nobody_outside()
+    public async Task The_guests_of_a_private_room_are_hidden_from_outsiders()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         foreach (var (who, region, isPrivate, since) in new[] { (eve, "us", 0, 1), (ann, "eu", 1, 2), (bob, "eu", 1, 3) }) // Eve's room has the same name
@@ -131,7 +131,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>At the same moment, and into each other's room: they would only swap places.</summary>
     [Fact]
-    public async Task Of_two_who_follow_each_other_one_stays()
+    public async Task If_two_friends_follow_each_other_only_one_changes_rooms()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -144,7 +144,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task Of_three_who_follow_each_other_in_a_ring_one_goes_and_nobody_misses_him()
+    public async Task If_three_friends_follow_each_other_in_a_ring_only_one_changes_rooms()
     {
         var ring = new[] { await Enter("Ann"), await Enter("Bob"), await Enter("Eve") };
         for (int i = 0; i < 3; i++)
@@ -163,7 +163,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task Two_who_ask_each_other_are_friends()
+    public async Task Two_players_who_send_each_other_requests_become_friends()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -176,7 +176,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>Otherwise a player could fill the inbox of somebody who is away, and no gift would arrive there.</summary>
     [Fact]
-    public async Task Whoever_asks_again_and_again_leaves_one_word()
+    public async Task Repeated_friend_requests_leave_only_one_notification()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await ann.Post("/friends/requests", new { receiver_id = bob.Id });
@@ -193,7 +193,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task News_stay_until_they_are_booked()
+    public async Task Notifications_stay_until_the_receiver_confirms_them()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(5);
@@ -208,7 +208,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task A_later_login_takes_the_session_over()
+    public async Task A_later_login_takes_over_the_session()
     {
         var ann = await Enter("Ann");
         using var first = await ann.Listen();
@@ -227,7 +227,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>The server was busy and handles the first connection after the second one; with several servers, each gets one of them.</summary>
     [Fact]
-    public async Task A_game_that_calls_twice_is_no_other_device()
+    public async Task A_second_connection_of_the_same_game_does_not_replace_the_session()
     {
         var ann = await Enter("Ann");
         using var living = await ann.Listen();
@@ -244,7 +244,7 @@ public sealed class CompanyTests : Town
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task A_game_whose_line_comes_back_gives_way_to_a_newer_login(bool hasSlept)
+    public async Task A_reconnecting_game_does_not_replace_a_newer_login(bool hasSlept)
     {
         var left = await Enter("Ann");
         await Task.Delay(5); // ms; logins are told apart by their time
@@ -283,7 +283,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A server behind a home router has another address than the one that its players use.</summary>
     [Fact]
-    public async Task A_room_is_where_its_player_logged_in()
+    public async Task A_room_has_the_server_address_that_its_player_used()
     {
         string known = Address.Replace("127.0.0.1", "localhost");
         var ann = await Enter("Ann", known);
@@ -291,7 +291,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task Friends_meet_though_they_logged_in_on_two_machines()
+    public async Task Friends_on_two_servers_get_into_the_same_room()
     {
         await using var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
@@ -322,7 +322,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task A_ticket_of_one_machine_opens_the_room_of_another()
+    public async Task A_ticket_from_one_server_is_valid_on_another()
     {
         await using var neighbour = await StartNeighbour();
         UdpConnection[] players = [await Sit(await Enter("Ann"), "Quay"), await Sit(await Enter("Bob", $"127.0.0.1:{neighbour.Port}"), "Quay")];
@@ -332,7 +332,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>The player's connection broke, and the game reached another server. Only afterwards the first one notices that the player has gone.</summary>
     [Fact]
-    public async Task Who_is_in_the_next_room_is_seen_there()
+    public async Task Presence_shows_a_players_new_room_after_a_change_of_servers()
     {
         await using var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
@@ -390,7 +390,7 @@ public sealed class CompanyTests : Town
     [Theory]
     [InlineData(5, 1)]
     [InlineData(20, 5)]
-    public async Task Whoever_seeks_company_in_the_same_instant_finds_it(int count, int mostRooms)
+    public async Task Players_who_look_for_company_at_the_same_time_share_rooms(int count, int mostRooms)
     {
         await using var neighbour = await StartNeighbour();
         string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
@@ -402,7 +402,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task A_room_gives_out_its_seats_once_whichever_machine_is_asked()
+    public async Task Two_servers_never_give_out_more_seats_than_a_room_has()
     {
         await using var neighbour = await StartNeighbour();
         string[] places = [Address, $"127.0.0.1:{neighbour.Port}"];
@@ -414,7 +414,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A server that was switched off stays in the database for a while. Its rooms open elsewhere as soon as somebody wants one.</summary>
     [Fact]
-    public async Task A_room_whose_machine_died_opens_elsewhere()
+    public async Task A_room_of_a_dead_server_opens_on_another()
     {
         var neighbour = await StartNeighbour();
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob", $"127.0.0.1:{neighbour.Port}"));
@@ -429,7 +429,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>Players can meet all of these refusals on the game's screens.</summary>
     [Fact]
-    public async Task Why_not_is_said_in_the_players_language()
+    public async Task Refusal_messages_have_translations()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var words = Words.In("de");
@@ -458,7 +458,7 @@ public sealed class CompanyTests : Town
     }
 
     [Fact]
-    public async Task A_clan_is_ruled_from_above()
+    public async Task Only_clan_members_with_the_right_role_can_manage_a_clan()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         string clan = (await ann.Post("/clans", new { name = "Night Drivers", description = "", privacy_level = 1 }))["clan_id"]!.GetValue<string>();
@@ -493,7 +493,7 @@ public sealed class CompanyTests : Town
 
     /// <summary>A new member has invited as many players as possible, and none of them ever answers.</summary>
     [Fact]
-    public async Task Nobody_uses_up_the_invitations_of_his_clan()
+    public async Task A_member_with_too_many_open_invitations_does_not_block_the_others()
     {
         var (ann, bob, cid) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
         string clan = (await ann.Post("/clans", new { name = "Night Drivers" }))["clan_id"]!.GetValue<string>();

@@ -38,7 +38,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     [Theory]
     [InlineData(AnotherEachTime)] // a failure prints the seed that repeats it
-    public void Whatever_is_cut_off_nothing_is_lost_or_made(int seed)
+    public void No_money_or_car_is_lost_or_doubled_by_crashes_and_connection_losses(int seed)
     {
         int dealt = 0;
         if (seed == AnotherEachTime) seed = Random.Shared.Next();
@@ -126,7 +126,7 @@ public sealed class EveryCoinTests(ITestOutputHelper output) : Town, IDisposable
 
     /// <summary>A player copies the saves to another machine, while the game is still open here.</summary>
     [Fact]
-    public void A_copy_of_the_saves_takes_nothing_from_the_game_that_goes_on()
+    public void Playing_with_a_copy_of_the_saves_loses_no_money_on_either_device()
     {
         Seat sit()
         {

@@ -47,7 +47,7 @@ public sealed class GameTests : Town, IDisposable
     protected override string[] Settings => ["--requests-per-second", "1000"]; // the tests start the game several times a second
 
     [Fact]
-    public void Whoever_plays_alone_waits_for_nobody()
+    public void An_offline_game_starts_without_waiting_for_a_server()
     {
         StartGame(server: null);
         Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 1);
@@ -56,7 +56,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Gifts_count_once_through_every_restart()
+    public void Gifts_are_counted_once_across_restarts_of_game_and_server()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -89,7 +89,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(200)]
     [InlineData(404)]
-    public void A_page_in_front_of_the_server_takes_no_money_and_sends_none(int status)
+    public void No_money_is_lost_or_sent_while_a_maintenance_page_answers(int status)
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -110,7 +110,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Money_that_was_announced_is_in_the_purse_also_when_the_first_question_for_it_was_lost()
+    public void A_gift_arrives_even_if_the_first_request_for_the_balance_was_lost()
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
         StartOnline(wire.Address);
@@ -128,7 +128,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void What_was_earned_before_the_first_login_outlives_a_fault_of_the_server()
+    public void Money_earned_before_the_first_login_survives_a_server_fault()
     {
         StartOnline();
         Do(Ledger.Settle);
@@ -151,7 +151,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whom_the_server_does_not_let_in_hears_why()
+    public void A_refused_login_reports_the_reason()
     {
         Wait(() => Task.WhenAll(Enumerable.Range(0, 100).Select(number => Enter($"Guest{number}")))); // the most logins that one address may have in an hour
         StartGame(Address);
@@ -178,7 +178,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_newcomer_knows_that_only_what_he_has_earned_can_go_into_a_pot()
+    public void A_new_player_can_only_stake_money_that_they_earned()
     {
         StartOnline();
         Until(() => !Ledger.CanGoToOthers(1), seconds: 5);
@@ -200,7 +200,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Whoever_left_a_race_for_a_pot_behind_the_finish_hears_once_that_he_has_won(bool wins)
+    public void A_winner_who_left_after_the_finish_is_told_once_about_the_pot(bool wins)
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -228,7 +228,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Nobody_leaves_his_room_for_one_that_he_cannot_enter()
+    public void A_player_is_told_why_a_friends_room_cannot_be_joined()
     {
         StartOnline();
         string me = UserDetails.Instance!.Account.UserId!, friend = "";
@@ -255,7 +255,7 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(10_000, 500)]
     [InlineData(0, 500)]
     [InlineData(10_000, 500, 50)]
-    public void Saves_of_yesterday_bring_no_money_twice(int untold, int earnedSince, int finds = 0)
+    public void An_old_save_does_not_add_the_same_money_twice(int untold, int earnedSince, int finds = 0)
     {
         StartOnline();
         EndGame();
@@ -282,7 +282,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The player has copied the data folder to a laptop, and plays on both in turn.</summary>
     [Fact]
-    public void Two_devices_share_one_purse()
+    public void Two_devices_share_one_balance()
     {
         StartOnline();
         EndGame();
@@ -313,7 +313,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_spent_the_same_money_on_two_devices_reads_why_he_owes_it()
+    public void A_player_who_spent_money_twice_on_two_devices_is_told_about_the_debt()
     {
         StartOnline();
         Do(Ledger.Settle);
@@ -343,7 +343,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void What_is_achieved_once_pays_once_on_all_devices_and_the_streak_goes_on_from_one_to_the_next()
+    public void Rewards_are_paid_once_across_devices_and_the_daily_streak_continues()
     {
         StartOnline();
         AddProgress();
@@ -392,7 +392,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The game gets no message, because the account is used elsewhere.</summary>
     [Fact]
-    public void A_streak_that_went_on_elsewhere_is_known_to_a_game_that_was_left_open()
+    public void An_open_game_learns_of_a_daily_reward_claimed_on_another_device()
     {
         StartOnline();
         AddProgress();
@@ -411,7 +411,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_comes_back_to_a_device_after_days_has_tasks_that_he_did_on_no_other()
+    public void A_second_device_gets_daily_tasks_that_were_not_done_on_the_first()
     {
         StartOnline();
         AddProgress();
@@ -438,7 +438,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The player copied the data folder before the first contact with a server.</summary>
     [Fact]
-    public void What_was_achieved_without_a_server_does_not_pay_again_on_the_other_device()
+    public void Rewards_earned_offline_are_not_paid_again_on_another_device()
     {
         StartGame(server: null);
         EndGame();
@@ -471,7 +471,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // nor kept a ledger
-    public void Stars_of_an_old_save_are_known_to_the_other_devices(bool hasBook)
+    public void Event_stars_of_an_old_save_reach_the_server(bool hasBook)
     {
         StartOnline();
         Do(Ledger.Settle);
@@ -496,7 +496,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_token_that_ran_out_is_renewed_unnoticed()
+    public void An_expired_token_is_renewed_automatically()
     {
         StartOnline();
         EndTokens();
@@ -510,7 +510,7 @@ public sealed class GameTests : Town, IDisposable
     void EndTokens() => Write("UPDATE sessions SET expires_at = '2000-01-01T00:00:00.000Z'");
 
     [Fact]
-    public void Whoever_plays_for_hours_always_has_a_living_token()
+    public void The_token_is_renewed_before_it_expires_in_a_long_session()
     {
         StartOnline();
         string? first = APIManager.Instance!.GetAuthToken();
@@ -523,7 +523,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_server_whose_clock_is_set_back_keeps_its_players()
+    public void Players_can_log_in_again_after_the_server_clock_was_set_back()
     {
         StartOnline();
         Until(() =>
@@ -537,7 +537,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(3)]
     [InlineData(-1)] // its clock stood still, too, so the token still looks valid to the game
-    public void A_machine_that_slept_past_its_token_comes_back(int hoursAhead)
+    public void A_computer_reconnects_after_sleeping_until_its_token_expired(int hoursAhead)
     {
         StartOnline();
         int returns = 0;
@@ -553,7 +553,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_starts_before_the_server_hears_the_time_later()
+    public void A_game_started_before_the_server_gets_the_network_time_later()
     {
         Wait(Stop);
         StartGame(Address);
@@ -565,7 +565,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Another_machine_takes_the_session_over_with_all_the_money()
+    public void A_login_on_another_device_takes_over_the_session_and_all_money()
     {
         StartOnline();
         Do(Ledger.Settle); // as after every login; what is earned now is sent when the session ends
@@ -584,7 +584,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The player's laptop wakes up in the evening. Its token has expired, and a new one must not count as the latest login.</summary>
     [Fact]
-    public void A_machine_that_wakes_up_does_not_throw_out_the_one_on_which_he_plays()
+    public void A_waking_computer_does_not_take_the_session_from_the_active_one()
     {
         StartOnline();
         Do(APIManager.Instance!.SuspendRealtimeReconnectsAsync);
@@ -614,7 +614,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Each server gets a secret of its own, and a game keeps to the server that it met.</summary>
     [Fact]
-    public void A_stranger_in_between_learns_nothing()
+    public void The_device_id_is_never_sent_and_a_changed_certificate_is_refused()
     {
         StartOnline();
         string kept = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(System.Text.Encoding.UTF8.GetBytes(APIManager.Instance!.DeviceId)));
@@ -626,7 +626,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Friends_and_clans_stay_in_step()
+    public void Friends_and_clans_stay_in_sync_with_the_server()
     {
         var (friend, stranger) = (Wait(() => Enter("Friend")), Wait(() => Enter("Stranger")));
         StartOnline();
@@ -670,7 +670,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_declined_a_clan_can_be_invited_again()
+    public void A_player_who_declined_a_clan_can_be_invited_again()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -689,7 +689,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_his_clan_finds_no_invitation_that_ended_when_he_came()
+    public void Invitations_from_before_joining_a_clan_are_gone_after_leaving_it()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -705,7 +705,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whoever_wants_to_join_a_clan_that_has_ended_reads_so()
+    public void Accepting_an_invitation_to_a_deleted_clan_shows_a_message()
     {
         var friend = Wait(() => Enter("Friend"));
         StartOnline();
@@ -720,7 +720,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_list_of_friends_is_drawn_once_for_all_who_came_and_also_when_the_last_of_them_has_gone()
+    public void The_friend_list_is_redrawn_once_when_several_friends_come_or_go()
     {
         foreach (string name in (string[])["One", "Two", "Three"]) Wait(() => Enter(name));
         StartOnline();
@@ -749,7 +749,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whatever_the_line_swallowed_friends_are_seen_as_they_are()
+    public void Friends_are_shown_correctly_after_lost_messages()
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
         StartOnline(wire.Address);
@@ -781,7 +781,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void The_server_and_all_devices_learn_every_new_name_also_one_chosen_without_it()
+    public void A_name_chosen_offline_reaches_the_server_and_all_devices()
     {
         StartOnline();
         UserDetails.Instance!.IntroFlowStep = IntroFlowStep.Complete;
@@ -833,7 +833,7 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(true, true)] // the server has heard it
     [InlineData(false, true)]
     [InlineData(true, false)] // only the answer was lost
-    public void A_name_chosen_on_a_broken_line_is_the_same_for_the_player_and_his_friends_when_the_line_is_back(bool isHeard, bool breaksChannel)
+    public void A_name_chosen_during_a_connection_loss_is_synced_afterwards(bool isHeard, bool breaksChannel)
     {
         using var wire = new Wire(int.Parse(Address.Split(':')[1]));
         StartOnline(wire.Address);
@@ -848,7 +848,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_new_name_takes_nobody_the_picture_that_the_server_has_not_heard_of_yet()
+    public void A_rename_keeps_a_profile_picture_not_yet_sent_to_the_server()
     {
         StartOnline();
         (UserDetails.Instance!.IntroFlowStep, UserDetails.Instance.SelectedProfilePictureId) = (IntroFlowStep.Complete, 7);
@@ -860,7 +860,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Who_closes_the_game_before_he_has_chosen_his_looks_keeps_the_name_that_he_gave_himself()
+    public void A_nickname_is_kept_if_the_game_closes_before_the_intro_is_finished()
     {
         StartOnline();
         var screen = Canvas.New("menu").Area;
@@ -875,7 +875,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Whose_name_is_taken_has_the_picture_that_he_chose_with_it()
+    public void A_new_profile_picture_is_saved_even_if_the_new_name_is_taken()
     {
         Wait(() => Enter("Cid"));
         StartOnline();
@@ -895,7 +895,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Who_only_takes_another_picture_keeps_the_name_that_he_has_chosen_on_another_device()
+    public void Changing_only_the_picture_keeps_a_name_chosen_on_another_device()
     {
         StartOnline();
         Write($"UPDATE users SET name = 'Ann', name_key = 'ann' WHERE id = '{UserDetails.Instance!.Account.UserId}'");
@@ -913,7 +913,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_car_sold_while_away_pays_once()
+    public void A_car_sold_while_its_owner_is_offline_is_paid_once()
     {
         var buyer = Wait(() => Enter("Buyer"));
         StartGame(server: null);
@@ -966,9 +966,9 @@ public sealed class GameTests : Town, IDisposable
         Assert.Equal((40_000, before + 1700), (CurrencyManager.Cash, Wait(friend.Cash)));
     }
 
-    /// <summary>The button that does so is next to the one that leads to the friend.</summary>
+    /// <summary>The remove button is next to the one that joins the friend, so it is easily hit by mistake.</summary>
     [Fact]
-    public void No_click_beside_a_friend_ends_the_friendship_unasked()
+    public void Removing_a_friend_asks_for_confirmation()
     {
         StartOnline();
         var friends = FriendManager.Instance!;
@@ -1001,7 +1001,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Who_was_asked_is_listed_by_name()
+    public void A_sent_friend_request_shows_the_players_name()
     {
         StartOnline();
         var friends = FriendManager.Instance!;
@@ -1014,7 +1014,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Cars_come_back_to_a_device_that_lost_them()
+    public void Lost_car_files_are_restored_from_the_server()
     {
         StartGame(server: null);
         string kept = Mint(), sold = Mint(), unlisted = Mint();
@@ -1033,7 +1033,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_full_garage_is_kept_as_far_as_it_goes_and_its_owner_hears_of_the_rest()
+    public void The_server_keeps_as_many_cars_as_fit_and_tells_the_owner_about_the_rest()
     {
         const int room = 100;
         StartGame(server: null);
@@ -1051,7 +1051,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Friends who take turns in running the server.</summary>
     [Fact]
-    public void At_every_server_sold_cars_stay_sold_liveries_are_sent_and_the_player_reads_the_name_that_others_read()
+    public void Sold_cars_liveries_and_names_stay_correct_when_switching_servers()
     {
         using var book = new Book();
         var others = Wait(() => StartNeighbour("--database", book.Place));
@@ -1090,7 +1090,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void What_was_bought_for_a_car_is_there_on_every_device(bool isCarLost)
+    public void A_car_upgrade_is_available_on_every_device(bool isCarLost)
     {
         StartOnline();
         string key = Mint();
@@ -1113,7 +1113,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Parts_are_the_same_on_all_devices()
+    public void The_parts_inventory_is_the_same_on_all_devices()
     {
         StartOnline();
         Do(Ledger.Settle);
@@ -1172,7 +1172,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Each device has been without the server while the other one played.</summary>
     [Fact]
-    public void A_car_looks_and_drives_as_its_owner_chose_last_on_any_of_his_devices()
+    public void The_latest_looks_and_setup_of_a_car_apply_on_all_devices()
     {
         StartOnline();
         string key = Mint();
@@ -1227,7 +1227,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Whatever_two_devices_put_on_one_car_each_part_is_there_once(bool isLastChoiceToldFirst)
+    public void Parts_are_neither_lost_nor_doubled_when_two_devices_change_a_car(bool isLastChoiceToldFirst)
     {
         var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..3];
         var finishes = content.PaintFinishes.finishes.FindAll(static finish => finish.ownership == OwnershipModel.ReusablePart)[..3];
@@ -1285,7 +1285,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // saves from before the game counted decals
-    public void A_car_that_is_sold_on_another_device_takes_its_decals_along(bool hasOldSaves)
+    public void Decals_of_a_car_sold_on_another_device_do_not_return_to_the_inventory(bool hasOldSaves)
     {
         var decal = content.Vinyls.vinyls.Find(static decal => decal.store is { ownership: OwnershipModel.Consumable })!;
         StartOnline();
@@ -1313,7 +1313,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The game on the other device is still open, and what was chosen there arrives while the player is playing here.</summary>
     [Fact]
-    public void What_another_device_put_on_a_car_comes_into_the_backpack_when_this_one_has_chosen_since()
+    public void A_part_fitted_on_another_device_returns_to_the_inventory_if_replaced_here()
     {
         var spoilers = content.Spoilers.customSpoilers.FindAll(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })[..2];
         StartOnline();
@@ -1343,7 +1343,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_device_that_could_not_fetch_the_cars_writes_over_none_that_was_changed_elsewhere()
+    public void A_failed_download_of_cars_does_not_overwrite_newer_server_data()
     {
         StartOnline();
         string car = Mint();
@@ -1377,7 +1377,7 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(false, true)]
     [InlineData(true, true)]
     [InlineData(true, false)] // the server is faster than the menu
-    public void A_car_whose_file_was_lost_comes_back_with_its_parts_and_takes_none_out_of_the_backpack(bool isOnline, bool isShown)
+    public void A_lost_car_file_is_restored_with_its_parts_and_the_inventory_unchanged(bool isOnline, bool isShown)
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
@@ -1423,7 +1423,7 @@ public sealed class GameTests : Town, IDisposable
     [InlineData(true)]
     [InlineData(false, true)]
     [InlineData(false, true, true)]
-    public void Whoever_pays_for_an_upgrade_that_he_does_not_get_has_his_money_back(bool isSold, bool isCopy = false, bool hasGoneOn = false)
+    public void An_upgrade_bought_twice_or_for_a_sold_car_is_refunded(bool isSold, bool isCopy = false, bool hasGoneOn = false)
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         var turbo = content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!;
@@ -1486,7 +1486,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The player left this game open in its menu, and may come back after hours and buy something.</summary>
     [Fact]
-    public void A_game_that_was_left_open_shows_the_purse_as_the_other_device_changes_it()
+    public void An_open_game_shows_changes_made_on_another_device()
     {
         StartOnline();
         Do(Ledger.Settle);
@@ -1519,7 +1519,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>Both devices report at the same moment, before they have heard of each other.</summary>
     [Fact]
-    public void What_two_devices_do_to_a_car_at_once_is_paid_once_and_nothing_of_it_is_lost()
+    public void Upgrades_bought_on_two_devices_at_once_are_merged_and_paid_once()
     {
         Assert.True(content.Cars.TryGetCarById("hatch", out var model));
         Assert.True(content.Upgrades.GetUpgrade(UpgradePartType.Turbo)!.tiers[1]!.TryGetEconomy(model.store!.tier, out var price));
@@ -1550,7 +1550,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_car_that_was_sold_on_one_device_is_gone_on_the_other_until_it_is_bought_back()
+    public void A_sold_car_disappears_on_all_devices_until_it_is_bought_back()
     {
         StartOnline();
         string sold = Mint(), kept = Mint();
@@ -1585,7 +1585,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The laptop was asleep meanwhile, and opening it again involves no new login.</summary>
     [Fact]
-    public void A_car_that_was_sold_while_this_machine_slept_does_not_come_back()
+    public void A_car_sold_elsewhere_does_not_return_after_a_reconnect()
     {
         StartOnline();
         string sold = Mint(), kept = Mint();
@@ -1604,7 +1604,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The connection still seems to work, and the device is already sending its cars.</summary>
     [Fact]
-    public void A_car_that_was_sold_elsewhere_is_not_sent_back_by_whoever_has_not_heard_of_it()
+    public void A_car_sold_elsewhere_is_not_uploaded_again()
     {
         var spoiler = content.Spoilers.customSpoilers.Find(static spoiler => spoiler?.store is { ownership: OwnershipModel.ReusablePart })!;
         StartOnline();
@@ -1633,7 +1633,7 @@ public sealed class GameTests : Town, IDisposable
 
     /// <summary>The buyer's confirmation arrives first, and moves the money at the server.</summary>
     [Fact]
-    public void The_price_of_a_car_counts_once_while_its_seller_still_waits()
+    public void A_car_sale_is_paid_once_if_the_buyer_confirms_first()
     {
         StartOnline();
         string sold = Mint();
@@ -1652,7 +1652,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Nobody_buys_a_car_whose_owner_has_not_agreed()
+    public void A_car_cannot_be_bought_without_its_owners_agreement()
     {
         StartOnline();
         string wanted = Mint();
@@ -1665,7 +1665,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void A_seller_who_makes_up_the_number_of_a_deal_cannot_hold_back_the_money_of_its_buyer()
+    public void An_invalid_deal_number_does_not_block_the_buyers_money()
     {
         StartOnline();
         foreach (string number in (string[])[new('x', 40), new('x', 10_000), "\0"]) // the last two no server takes as an address
@@ -1678,7 +1678,7 @@ public sealed class GameTests : Town, IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_car_bought_just_before_quitting_is_there_on_the_next_device(bool isPlayedElsewhere)
+    public void A_car_bought_just_before_quitting_is_available_on_the_next_device(bool isPlayedElsewhere)
     {
         StartOnline();
         Steps(60);
@@ -1694,7 +1694,7 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
-    public void Liveries_reach_the_others_as_pictures()
+    public void Other_players_see_liveries_as_uploaded_pictures()
     {
         StartOnline();
         new SceneObject("Catalogues").Add<GlobalReferencesInstaller>(installer => installer.content = content);

@@ -58,7 +58,7 @@ public sealed class HostileTests : Town
     ];
 
     [Fact]
-    public async Task Every_one_is_refused()
+    public async Task Invalid_requests_are_refused_with_the_right_status()
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await bob.Post("/users/me/cars", new { cars = new[] { new { car_name = "bobs~car", car_data = new { } } } });
@@ -79,7 +79,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Everything that belongs to a player requires a token.</summary>
     [Fact]
-    public async Task Strangers_see_only_the_market()
+    public async Task Only_the_marketplace_is_visible_without_a_login()
     {
         var stranger = new Caller(Address);
         foreach (string path in new[] { "/users/me", "/users/me/startup", "/users/me/currency", "/users/me/cars", "/users/me/notifications", "/users/me/clan",
@@ -90,7 +90,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Texts of players go into tables and come out again as they were.</summary>
     [Fact]
-    public async Task Texts_stay_texts()
+    public async Task SQL_in_player_texts_is_not_executed()
     {
         var eve = await Enter("Eve");
         await eve.Post("/users/me/cars", new { cars = new[] { new { car_name = Sql, car_data = new { note = Sql } } } });
@@ -102,7 +102,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task What_is_too_large_is_not_read()
+    public async Task Requests_that_are_too_large_are_refused()
     {
         var eve = await Enter("Eve");
         Assert.Equal(413, (await eve.Call("POST", "/clans", new { name = new string('x', 300_000) })).Status);
@@ -118,7 +118,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The server must not keep anything in memory for the searches of strangers.</summary>
     [Fact]
-    public async Task Many_looks_at_the_market_stay_nowhere()
+    public async Task Many_marketplace_searches_do_not_fill_the_memory()
     {
         var (eve, stranger) = (await Enter("Eve"), new Caller(Address));
         foreach (int i in Enumerable.Range(0, 10))
@@ -138,7 +138,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task A_flood_of_one_shuts_nobody_out()
+    public async Task A_flood_of_requests_from_one_address_does_not_block_other_players()
     {
         var players = await Task.WhenAll(Enumerable.Range(0, 80).Select(i => Enter($"Player {i}")));
         var stranger = new Caller(Address, "127.0.0.2");
@@ -158,7 +158,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task Nobody_waits_until_all_long_lists_are_written()
+    public async Task Large_uploads_do_not_delay_the_requests_of_other_players()
     {
         const int Lists = 30;
         var ann = await Enter("Ann");
@@ -173,7 +173,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Once a connection is open, a refusal is an error that fills the log.</summary>
     [Fact]
-    public async Task Too_many_channels_are_refused_before_they_open()
+    public async Task Too_many_WebSocket_connections_are_refused_before_they_open()
     {
         var eve = await Enter("Eve");
         bool[] opened = await Task.WhenAll(Enumerable.Range(0, 150).Select(async _ =>
@@ -195,7 +195,7 @@ public sealed class HostileTests : Town
     [Theory]
     [InlineData("127.0.0.1", 200)]
     [InlineData("192.0.2.7", 503)]
-    public async Task One_behind_a_balancer_shuts_nobody_out(string balancer, int expected)
+    public async Task Login_limits_use_the_client_address_only_from_a_trusted_load_balancer(string balancer, int expected)
     {
         await using var server = await StartNeighbour("--balancer", balancer, "--logins-per-minute", "3");
         int last = 0;
@@ -210,7 +210,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The name of a private room is its key.</summary>
     [Fact]
-    public async Task Trying_codes_leads_nowhere()
+    public async Task Guessing_the_code_of_a_private_room_is_rate_limited()
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
         Assert.Equal(200, await Knock(ann, "7391", mayCreate: true));
@@ -224,7 +224,7 @@ public sealed class HostileTests : Town
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public async Task A_private_room_and_one_for_all_never_become_one(bool isFirstForAll)
+    public async Task A_public_and_a_private_room_cannot_share_a_name(bool isFirstForAll)
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
         Assert.Equal(200, await Knock(ann, "Drift", mayCreate: true, isVisible: isFirstForAll));
@@ -239,12 +239,12 @@ public sealed class HostileTests : Town
         })).Status;
 
     [Fact]
-    public async Task A_game_that_rooms_would_not_understand_learns_it_before() =>
+    public async Task A_game_with_an_incompatible_version_gets_no_seat() =>
         Assert.Equal(426, await Knock(await Enter("Ann"), "Quay", mayCreate: true, edition: 1));
 
     /// <summary>Eight free accounts ask for seats in a room again and again, and never join.</summary>
     [Fact]
-    public void Who_only_asks_keeps_nobody_out()
+    public void Unused_seat_reservations_do_not_block_other_players()
     {
         using var host = new RoomHost(0, new(), static _ => null, []);
         var clock = new Watch();
@@ -271,7 +271,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The player had a seat, but came so late that somebody else got it.</summary>
     [Fact]
-    public void Who_comes_too_late_finds_his_seat_taken()
+    public void A_seat_reservation_expires_if_the_player_comes_too_late()
     {
         const string key = "1/eu/quay";
         using var host = new RoomHost(0, new(), static user => new(key, user, new byte[32]), []);
@@ -298,7 +298,7 @@ public sealed class HostileTests : Town
 
     /// <summary>After a restart. The thread that runs all rooms waits for the same lock.</summary>
     [Fact]
-    public void Thousands_come_back_at_once()
+    public void Ten_thousand_players_get_seats_quickly_after_a_restart()
     {
         using var host = new RoomHost(0, new(), static _ => null, []);
         var rooms = new RoomDirectory(host, new Watch());
@@ -310,7 +310,7 @@ public sealed class HostileTests : Town
 
     /// <summary>After a restart, players who were waiting for a full room can be faster than those who drove in it.</summary>
     [Fact]
-    public void Nobody_takes_the_seat_of_a_player_who_comes_back()
+    public void After_a_restart_seats_are_held_for_returning_players()
     {
         using var host = new RoomHost(0, new(), static _ => null, []);
         var clock = new Watch();
@@ -337,7 +337,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task Guessing_a_password_does_not_shut_its_owner_out()
+    public async Task Guessing_a_password_does_not_lock_out_the_account_owner()
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve", from: "127.0.0.2"));
         static object credentials(string name, string password) => new { device_id = $"another device of {name}", email = "ann@example.org", password };
@@ -347,7 +347,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task Nobody_fills_the_screen_of_another()
+    public async Task A_player_cannot_flood_another_one_with_notifications()
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await eve.Earn(20);
@@ -361,7 +361,7 @@ public sealed class HostileTests : Town
     [InlineData(25, 0, true, 409)]
     [InlineData(0, 500, false, 409)]
     [InlineData(0, 500, true, 200)]
-    public async Task Nobody_fills_the_inbox_of_another(int fromEve, int fromOthers, bool areFriends, int expected)
+    public async Task One_sender_cannot_fill_another_players_inbox(int fromEve, int fromOthers, bool areFriends, int expected)
     {
         var (eve, bob) = (await Enter("Eve"), await Enter("Bob"));
         await eve.Earn(1);
@@ -376,7 +376,7 @@ public sealed class HostileTests : Town
 
     /// <summary>The server has to keep and decide each pot, and a room sends everything to each newcomer.</summary>
     [Fact]
-    public async Task Nobody_races_everywhere_at_once()
+    public async Task The_numbers_of_seat_requests_and_open_stakes_are_limited()
     {
         var eve = await Enter("Eve");
         for (int i = 0; i < 30; i++) Assert.Equal(200, await Knock(eve, "Quay", mayCreate: true));
@@ -390,7 +390,7 @@ public sealed class HostileTests : Town
 
     /// <summary>All claims are kept for ever, and read at each login.</summary>
     [Fact]
-    public async Task Nobody_claims_without_end()
+    public async Task The_number_of_claims_per_player_is_limited()
     {
         var eve = await Enter("Eve");
         async Task<int> claim(int thousand) =>
@@ -401,7 +401,7 @@ public sealed class HostileTests : Town
     }
 
     [Fact]
-    public async Task Whoever_opened_crates_for_years_is_still_paid_once_for_what_is_new()
+    public async Task A_player_with_thousands_of_claims_can_still_claim_new_rewards_once()
     {
         var ann = await Enter("Ann");
         Write($"""
@@ -415,7 +415,7 @@ public sealed class HostileTests : Town
 
     /// <summary>A program can have only a limited number of connections, and without a free one no player could log in.</summary>
     [Fact]
-    public async Task Nobody_takes_all_lines()
+    public async Task One_address_cannot_use_up_all_connections()
     {
         var lines = new List<Socket>();
         for (int i = 0; i < 1100; i++)
@@ -431,7 +431,7 @@ public sealed class HostileTests : Town
 
     /// <summary>Games retry requests that fail with 500 or above.</summary>
     [Fact]
-    public async Task What_never_works_is_refused_for_good()
+    public async Task Requests_that_can_never_succeed_get_a_status_that_stops_retries()
     {
         var eve = await Enter("Eve");
         Assert.Equal(200, (await eve.Call("POST", "/users/me/currency/change", new { cash_delta = 5 }, key: "one key")).Status);
@@ -443,7 +443,7 @@ public sealed class HostileTests : Town
 
     /// <summary>A full disk, or a database that restarts.</summary>
     [Fact]
-    public async Task Work_in_the_background_outlives_trouble()
+    public async Task Background_work_continues_after_an_exception()
     {
         using var work = new Stumbler();
         await work.StartAsync(default);

@@ -18,7 +18,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task The_last_word_of_a_race_is_heard()
+    public async Task Simultaneous_race_results_pay_out_the_pot_once()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -35,7 +35,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>A lobby that stood open for an hour is closed while its only driver leaves it.</summary>
     [Fact]
-    public async Task A_stake_comes_back_once()
+    public async Task A_stake_is_refunded_once_if_the_lobby_closes_as_its_driver_leaves()
     {
         if (!Book.IsShared) return; // a file has one writer
         var (ann, _) = await EnterBoth();
@@ -53,7 +53,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>The server did not answer, and the game has asked again.</summary>
     [Fact]
-    public async Task A_device_opens_one_account()
+    public async Task Simultaneous_logins_of_a_device_create_one_account()
     {
         await EnterBoth();
         await using var _ = neighbour;
@@ -67,7 +67,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>The first server was slow to answer, and the game asked the next one.</summary>
     [Fact]
-    public async Task One_wish_counts_once()
+    public async Task A_request_sent_to_two_servers_is_booked_once()
     {
         var (ann, _) = await EnterBoth();
         await using var next = neighbour;
@@ -81,7 +81,7 @@ public sealed class SameMomentTests : Town
 
     /// <summary>The seller saves the game and offers the car again while somebody buys it.</summary>
     [Fact]
-    public async Task What_is_sold_is_not_kept_too()
+    public async Task A_car_saved_during_its_sale_does_not_stay_with_the_seller()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -113,7 +113,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task Whoever_ask_each_other_are_friends()
+    public async Task Two_simultaneous_friend_requests_create_one_friendship()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -128,9 +128,9 @@ public sealed class SameMomentTests : Town
         static Task ask(Caller one, Caller other) => one.Post("/friends/requests", new { receiver_id = other.Id });
     }
 
-    /// <summary>On a phone and at a desk: one of the two stays connected.</summary>
+    /// <summary>The player connects from a phone and a computer at the same time.</summary>
     [Fact]
-    public async Task Of_two_channels_one_stays()
+    public async Task Of_two_simultaneous_connections_of_an_account_only_one_stays()
     {
         var (ann, bob) = await EnterBoth();
         await using var _ = neighbour;
@@ -147,7 +147,7 @@ public sealed class SameMomentTests : Town
     }
 
     [Fact]
-    public async Task Newcomers_of_one_name_all_get_in()
+    public async Task New_players_with_the_same_name_all_get_different_names()
     {
         await EnterBoth();
         await using var _ = neighbour;

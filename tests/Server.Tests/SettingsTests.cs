@@ -12,17 +12,17 @@ public sealed class SettingsTests
     [InlineData("--prot", "7500")]
     [InlineData("--port=7500", "friends.db")]
     [InlineData("--port", "--region", "us")]
-    public void A_word_that_is_not_understood_starts_nothing(params string[] words) => Assert.Throws<FormatException>(() => new Settings(words));
+    public void Invalid_command_line_arguments_are_refused(params string[] words) => Assert.Throws<FormatException>(() => new Settings(words));
 
     [Fact]
-    public void Both_ways_to_write_a_setting_are_understood()
+    public void Settings_are_accepted_with_an_equals_sign_or_a_space()
     {
         var settings = new Settings(["--port=7500", "--database", "Host=192.0.2.9;Database=kestrava"]);
         Assert.Equal((7500, "Host=192.0.2.9;Database=kestrava"), (settings.Port, settings.Database));
     }
 
     [Fact]
-    public async Task A_folder_may_have_any_name()
+    public async Task A_database_path_may_contain_special_characters()
     {
         var folder = Directory.CreateTempSubdirectory("Tom & Ann's; games = fun ");
         string file = Path.Combine(folder.FullName, "server.db");

@@ -8,7 +8,7 @@ namespace Kestrava.Server.Tests;
 public sealed class TradeTests : Town
 {
     [Fact]
-    public async Task Money_moves_once_for_each_key()
+    public async Task A_money_transfer_is_booked_once_per_request_key()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var gift = new { receiver_id = bob.Id, amount = 15_000, currency_type = "cash" };
@@ -28,7 +28,7 @@ public sealed class TradeTests : Town
 
     /// <summary>A game may repeat a request after weeks, if it never got the answer.</summary>
     [Fact]
-    public async Task The_last_wish_of_a_device_is_never_forgotten()
+    public async Task The_last_request_of_a_device_is_not_booked_again_even_after_weeks()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(10_000);
@@ -47,7 +47,7 @@ public sealed class TradeTests : Town
 
     /// <summary>The server does not forget requests after months on another device either, but nobody can fill the disk with them.</summary>
     [Fact]
-    public async Task Many_wishes_are_kept_but_not_any_number()
+    public async Task The_number_of_remembered_requests_is_limited()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Earn(10_000);
@@ -82,7 +82,7 @@ public sealed class TradeTests : Town
     [InlineData(Left, Left, Left, true, 40_000, 40_000, 40_000)] // the server was gone, and the race with it
     [InlineData("eve", "eve", "eve", true, 40_000, 40_000, 40_000)] // eve has no stake in it
     [InlineData("ann", "ann", "cid", false, 41_000, 39_000, 40_000)] // the third one was killed in the lobby, and never raced
-    public async Task A_pot_goes_to_whom_most_of_them_name_or_back_to_all(string annSays, string bobSays, string cidSays, bool allRace,
+    public async Task A_pot_goes_to_the_winner_named_by_most_racers_or_is_refunded(string annSays, string bobSays, string cidSays, bool allRace,
         long annsCash, long bobsCash, long cidsCash)
     {
         var racers = await Task.WhenAll(Enter("Ann"), Enter("Bob"), Enter("Cid"));
@@ -108,9 +108,9 @@ public sealed class TradeTests : Town
             Assert.Equal(await racer.Cash() > 40_000, (await racer.Get("/pots/sprint"))["has_won"]!.GetValue<bool>());
     }
 
-    /// <summary>The winner closed the game behind the finish, and was away for a month.</summary>
+    /// <summary>The winner closed the game after the finish, and was away for a month.</summary>
     [Fact]
-    public async Task Who_has_won_a_pot_can_still_hear_of_it_after_weeks()
+    public async Task A_winner_can_still_see_the_won_pot_after_a_month()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         foreach (string pot in (string[])["won", "returned"])
@@ -129,7 +129,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Eve has lost, but her friends have put a coin into the pot, and swear that she has won.</summary>
     [Fact]
-    public async Task Only_those_who_raced_with_somebody_decide_about_his_stake()
+    public async Task Only_rivals_from_the_same_race_decide_about_a_stake()
     {
         var (ann, eve) = (await Enter("Ann"), await Enter("Eve"));
         var friends = await Task.WhenAll(Enter("Fay"), Enter("Gil"));
@@ -150,7 +150,7 @@ public sealed class TradeTests : Town
     [InlineData("races when she sees that she wins", "eve", 41_000, 41_000, 41_000)]
     [InlineData("races when she sees that she wins", "ann", 42_000, 40_000, 41_000)]
     [InlineData("pays a coin", "eve", 41_000, 41_000, 41_000)]
-    public async Task Nobody_races_for_a_pot_without_a_risk(string eves, string wins, int annsCash, int bobsCash, int evesCash)
+    public async Task A_cheater_cannot_win_a_pot_without_risking_a_stake(string eves, string wins, int annsCash, int bobsCash, int evesCash)
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         var friends = eves == "has friends beside the road" ? await Task.WhenAll(Enter("Gil"), Enter("Hal")) : [];
@@ -175,7 +175,7 @@ public sealed class TradeTests : Town
     [Theory]
     [InlineData(true)]
     [InlineData(false)] // the loser has gone
-    public async Task Nobody_waits_for_the_word_of_somebody_who_was_not_on_the_grid(bool isLoserHere)
+    public async Task A_pot_does_not_wait_for_a_player_who_was_not_in_the_race(bool isLoserHere)
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         string[] rivals = [ann.Id, bob.Id];
@@ -196,7 +196,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Players who are online count as still racing, even if their connection breaks for a moment.</summary>
     [Fact]
-    public async Task A_pot_waits_for_nobody_who_has_gone()
+    public async Task A_pot_does_not_wait_for_players_who_went_offline()
     {
         var (ann, bob, gone) = (await Enter("Ann"), await Enter("Bob"), await Enter("Cid"));
         await ann.Earn(1000);
@@ -226,7 +226,7 @@ public sealed class TradeTests : Town
 
     /// <summary>The player's computer died in the middle of the race. The device on which they are online now knows nothing of it.</summary>
     [Fact]
-    public async Task A_pot_waits_for_nobody_who_plays_on_another_device_by_now()
+    public async Task A_pot_does_not_wait_for_a_player_who_switched_devices()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         foreach (var racer in (Caller[])[ann, bob])
@@ -246,7 +246,7 @@ public sealed class TradeTests : Town
 
     /// <summary>The other player has a bad connection, and reports the start of the race late.</summary>
     [Fact]
-    public async Task Who_leaves_in_the_first_second_of_a_race_leaves_his_stake_to_the_other()
+    public async Task A_racer_who_leaves_right_after_the_start_loses_the_stake()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         foreach (var racer in (Caller[])[ann, bob])
@@ -262,7 +262,7 @@ public sealed class TradeTests : Town
 
     /// <summary>Neither by watching without a stake, nor by sending no result, nor with a wallet that can take no more.</summary>
     [Fact]
-    public async Task Nobody_keeps_the_money_of_others_in_a_pot()
+    public async Task A_player_cannot_block_the_payout_of_a_pot()
     {
         var (ann, bob, eve) = (await Enter("Ann"), await Enter("Bob"), await Enter("Eve"));
         await eve.Post("/users/me/currency/set", new { cash = 2_000_000_000 });
@@ -292,7 +292,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task Who_has_played_alone_for_years_keeps_everything_and_cannot_give_it_away()
+    public async Task Money_earned_offline_is_kept_but_cannot_be_given_away()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await ann.Post("/users/me/currency/set", new { cash = 50_000_000, gold = 70_000, gem = 30_000, xp = 40_000_000 });
@@ -302,7 +302,7 @@ public sealed class TradeTests : Town
 
     /// <summary>With a faulty server it may take days until a player's earlier money is reported, and friends send gifts before that.</summary>
     [Fact]
-    public async Task A_gift_that_comes_before_the_money_from_playing_alone_stays()
+    public async Task A_gift_received_before_offline_money_is_reported_is_kept()
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         await bob.Earn(1000);
@@ -316,7 +316,7 @@ public sealed class TradeTests : Town
     [InlineData(0, 500_000)]
     [InlineData(5, 3_000_000)]
     [InlineData(10_000, 20_000_000)]
-    public async Task An_hour_brings_only_so_much(int hoursAway, long most)
+    public async Task Reported_earnings_are_limited_per_hour(int hoursAway, long most)
     {
         var ann = await Enter("Ann");
         await ann.Earn(0);
@@ -327,7 +327,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task One_of_many_buyers_gets_the_car()
+    public async Task Only_one_of_many_buyers_gets_the_car()
     {
         var seller = await Enter("Seller");
         var buyers = await Task.WhenAll(Enumerable.Range(0, 8).Select(i => Enter($"Buyer {i}")));
@@ -356,7 +356,7 @@ public sealed class TradeTests : Town
     [InlineData(0, 39_000, 0, true)]
     [InlineData(0, 0, 30_000)] // the seller won the car
     [InlineData(50_000, 60_000, 50_000)] // earned money can be passed on, whatever the seller has bought
-    public async Task What_a_seller_began_with_does_not_leave_him_as_a_car(int earned, int spent, int free, bool isSpentBeforeHisFirstLogin = false)
+    public async Task Starting_money_cannot_be_passed_on_by_selling_a_car(int earned, int spent, int free, bool isSpentBeforeHisFirstLogin = false)
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
         await buyer.Earn(30_000);
@@ -376,7 +376,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task A_car_on_sale_stays_as_it_is()
+    public async Task A_car_on_sale_cannot_be_changed_or_deleted()
     {
         var seller = await Enter("Seller");
         string listing = await PutOnSale(seller, "coupe~0123456789ab", price: 500);
@@ -390,7 +390,7 @@ public sealed class TradeTests : Town
 
     /// <summary>A page shows a hundred cars, and a car may wear three thousand decals.</summary>
     [Fact]
-    public async Task A_car_with_many_decals_is_shown_alone_and_sold_whole()
+    public async Task A_large_car_is_listed_without_its_data_and_sold_complete()
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
         string decals = new('x', 900_000), listing = await PutOnSale(seller, "coupe~0123456789ab", price: 1, decals);
@@ -405,7 +405,7 @@ public sealed class TradeTests : Town
     }
 
     [Fact]
-    public async Task A_picture_is_kept_once_and_whole()
+    public async Task An_uploaded_picture_is_validated_and_stored_once()
     {
         var ann = await Enter("Ann");
         byte[] picture = Png(width: 512, height: 256);
