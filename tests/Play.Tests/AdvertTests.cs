@@ -39,7 +39,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void A_doubled_reward_is_paid_once_and_only_when_the_advert_was_seen_whole()
+    public void A_doubled_reward_is_paid_once_and_only_after_the_whole_advert()
     {
         StartGameAgain();
         var reward = FinishTask(0);
@@ -74,7 +74,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void Where_there_is_no_advert_the_player_is_told_after_a_while()
+    public void A_missing_advert_is_reported_after_a_timeout()
     {
         StartGameAgain();
         Until(static () => AdsManager.IsRewardedAdReady, "an advert");
@@ -102,7 +102,7 @@ public sealed class AdvertTests : WholeGame
     }
 
     [Fact]
-    public void Without_adverts_rewards_are_paid_as_ever()
+    public void Rewards_are_paid_normally_when_adverts_are_disabled()
     {
         File.WriteAllText(Path.Combine(folder, AppPlatform.RemoteConfigFile), """{ "ads_enabled": false }""");
         StartGameAgain();

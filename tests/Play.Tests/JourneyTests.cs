@@ -32,7 +32,7 @@ public sealed class JourneyTests : IDisposable
     }
 
     [Fact]
-    public void A_new_player_says_who_he_is_drives_off_and_logs_out_of_his_machine_with_the_drive_saved()
+    public void A_new_player_can_start_and_drive_and_logging_out_saves_the_game()
     {
         WaitFor("the question for a name", () => HasSeen("Nickname") && HasSeen("Menu")); // the loading screen is gone
         VirtualScreen.GiveKeyboard();

@@ -56,7 +56,7 @@ public sealed class LongDriveTests : WholeGame
     }
 
     [Fact]
-    public void Menu_road_wall_beach_sea_and_home_again()
+    public void A_player_can_drive_crash_fall_into_the_sea_and_restart_the_game()
     {
         StartGame();
         string key = DriveOut();

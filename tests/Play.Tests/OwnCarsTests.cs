@@ -47,7 +47,7 @@ public sealed class OwnCarsTests : WholeGame
     static void Remember(List<WeakReference> cars) => cars.Add(new(References.CurrentVehicle.VehicleManager));
 
     [Fact]
-    public void Cars_of_earlier_visits_to_the_menu_and_the_road_leave_the_memory()
+    public void Cars_from_earlier_menu_and_road_visits_are_freed_from_memory()
     {
         StartGameAgain();
         var cars = new List<WeakReference>();
@@ -66,7 +66,7 @@ public sealed class OwnCarsTests : WholeGame
     }
 
     [Fact]
-    public void Another_car_takes_the_place_of_the_first_at_the_wheel_on_foot_and_in_the_showroom()
+    public void Switching_or_buying_a_car_replaces_the_previous_one_in_the_world()
     {
         StartGame();
         string first = DriveOut();

@@ -25,7 +25,7 @@ public sealed class PhoneTests : WholeGame
     }
 
     [Fact]
-    public void Apps_open_and_give_the_phone_back_in_the_car_and_on_foot()
+    public void Every_phone_app_opens_and_returns_to_the_phone_in_the_car_and_on_foot()
     {
         StartGame();
         DriveOut();

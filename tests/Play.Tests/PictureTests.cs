@@ -28,7 +28,7 @@ public class PictureTests
         picture.Pixels.Take(picture.Width * picture.Height / 5).Average(pixel => (pixel.Red + pixel.Green + pixel.Blue) / 765f);
 
     [Fact]
-    public void Every_hour_has_its_own_full_picture()
+    public void Day_evening_and_night_are_drawn_with_the_right_light()
     {
         using SKBitmap day = Take("Light"), evening = Take("Golden Light"), night = Take("Rainy Night");
         foreach (var picture in (SKBitmap[])[day, evening, night])
@@ -49,7 +49,7 @@ public class PictureTests
     [InlineData("Fleet")]
     [InlineData("Golden Fleet")]
     [InlineData("Night Fleet")]
-    public void Every_car_is_in_the_picture_from_three_sides(string scene)
+    public void Every_car_is_drawn_from_three_sides(string scene)
     {
         const int Width = 400, Height = 225, Cars = 16, Sides = 3;
         string file = Path.Combine(PictureFolder(), $"{scene.ToLowerInvariant().Replace(' ', '-')}.png");
@@ -71,7 +71,7 @@ public class PictureTests
     }
 
     [Fact]
-    public void An_old_graphics_driver_ends_the_game_with_one_sentence()
+    public void An_old_graphics_driver_ends_the_game_with_a_clear_message()
     {
         var result = GameProgram.Run(["--frames", "2"], ("MESA_GL_VERSION_OVERRIDE", "3.0"));
         Assert.Equal(1, result.ExitCode);

@@ -18,7 +18,7 @@ public sealed class RaceLobbyTests : WholeGame
     static OnlineEventUIController Screens => OnlineEventUIController.Instance!;
 
     [Fact]
-    public void A_lobby_opens_and_closes_again_and_again_and_the_fee_comes_back()
+    public void A_race_lobby_can_be_reopened_and_leaving_it_refunds_the_fee()
     {
         StartGame();
         DriveOut();

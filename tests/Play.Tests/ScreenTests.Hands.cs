@@ -16,7 +16,7 @@ using Kestrava.Game.Social.Room;
 
 namespace Kestrava.Play.Tests;
 
-// Things that once needed a mouse, now with a pad alone, and the way back with touches alone.
+// Uses screens that once needed a mouse with a gamepad alone, and returns to the menu by touch alone.
 public sealed partial class ScreenTests
 {
     static void Press(PadButton button, int frames = 30)
@@ -64,7 +64,7 @@ public sealed partial class ScreenTests
         Assert.Equal(["Customize", "Body kit", "Wheels", "Brakes", "Plate", "Parts", "Lights", "Spoiler", "Vinyls"], tabs);
     }
 
-    /// <summary>A grips the field, the stick pulls, A lets go.</summary>
+    /// <summary>The A button grabs the colour field, the stick moves it, and A releases it.</summary>
     static void MixColor()
     {
         var picker = Find<ColorPicker>();

@@ -38,7 +38,7 @@ public sealed partial class ScreenTests : WholeGame
     readonly List<string> faults = [], times = [];
 
     [Fact]
-    public void No_text_is_cut_on_any_display()
+    public void On_every_display_texts_fit_and_a_gamepad_reaches_all_controls()
     {
         long start = Stopwatch.GetTimestamp();
         if (pictures is not null) CompileAhead.Begin().Join(); // as for a player who looks at the menu before opening anything

@@ -39,7 +39,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void The_fuel_panel_opens_for_who_drives_in_and_for_nobody_on_foot()
+    public void The_fuel_panel_opens_for_drivers_but_not_on_foot()
     {
         StartGame();
         DriveOut();
@@ -68,7 +68,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void Every_building_serves_the_car_and_lets_it_go()
+    public void Every_service_building_can_be_entered_used_and_left()
     {
         StartGame();
         DriveOut();
@@ -133,7 +133,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void The_card_of_an_event_passed_on_the_way_closes_in_the_workshop()
+    public void An_open_event_card_closes_when_the_car_enters_a_workshop()
     {
         StartGame();
         DriveOut();
@@ -150,7 +150,7 @@ public sealed class ServiceTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_loses_his_car_while_the_store_lies_over_the_workshop_finds_back()
+    public void A_player_whose_car_vanishes_in_the_workshop_store_can_return_to_the_road()
     {
         StartGame();
         DriveOut();

@@ -70,7 +70,7 @@ public sealed class TimeTrialTests : WholeGame
     }
 
     [Fact]
-    public void From_the_entrance_to_the_reward_which_is_paid_once_and_survives_a_restart()
+    public void A_time_trial_pays_its_reward_once_even_if_the_game_restarts()
     {
         StartGame();
         DriveOut();
@@ -112,7 +112,7 @@ public sealed class TimeTrialTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_leaves_on_the_way_finds_the_world_as_it_was()
+    public void Leaving_a_time_trial_restores_the_normal_world()
     {
         StartGame();
         DriveOut();

@@ -134,7 +134,7 @@ public sealed class OnlineTests : IDisposable
     }
 
     [Fact]
-    public void Two_drive_together_through_a_poor_road_a_pulled_cable_and_the_end_of_a_machine()
+    public void Two_players_keep_driving_through_connection_loss_and_a_server_crash()
     {
         string address = StartServer();
         StartServer();
@@ -177,7 +177,7 @@ public sealed class OnlineTests : IDisposable
     }
 
     [Fact]
-    public void Two_race_for_a_pot_and_the_faster_one_has_it()
+    public void The_faster_of_two_racers_wins_the_pot()
     {
         const string race = "Full Throttle East"; // straight on, without steering
         string address = StartServer();
