@@ -18,10 +18,10 @@ public sealed class RemoteDrive : IDisposable
     const int Ticks = 60; // in a second
 
     /// <summary>What Bob sees in one frame.</summary>
-    /// <param name="Off">m beside the path that she really drove</param>
-    /// <param name="Behind">s since she was there</param>
-    /// <param name="Away">m from where she is at this moment</param>
-    /// <param name="Uneven">m/s by which the car seems faster or slower than she was there</param>
+    /// <param name="Off">m between the car as Bob sees it and the path that Ann really drove</param>
+    /// <param name="Behind">s since Ann's car was where Bob sees it</param>
+    /// <param name="Away">m from where Ann's car is at this moment</param>
+    /// <param name="Uneven">m/s by which the car seems faster than it really was at that place; negative if slower</param>
     public readonly record struct Sight(float Time, float Speed, float Off, float Behind, float Away, float Uneven);
 
     static class Plain
@@ -81,7 +81,7 @@ public sealed class RemoteDrive : IDisposable
     /// <summary>Ann's game freezes for a moment.</summary>
     public void Hang(float seconds) => town.Run(seconds, without: ann);
 
-    /// <summary>The speed in m/s with which her car would hit Bob's.</summary>
+    /// <summary>The speed in m/s with which Ann's car would hit Bob's.</summary>
     public float Push => bob.Ask(static () => Plain.Car!.carRigidbody.Velocity.Length());
 
     /// <summary>What Bob saw in every frame after the first seconds.</summary>
