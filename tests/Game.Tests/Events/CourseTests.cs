@@ -12,7 +12,7 @@ public sealed class CourseTests
 {
     /// <summary>A round course ends where it begins, and the back rows of the grid cross that line as they start.</summary>
     [Fact]
-    public void Nobody_finishes_a_race_by_starting()
+    public void Crossing_the_start_line_does_not_finish_a_race()
     {
         GameLoop.Begin();
         var (plans, courses) = EventPlaces.Load();
@@ -26,7 +26,7 @@ public sealed class CourseTests
     }
 
     [Fact]
-    public void Neither_of_two_drag_racers_starts_ahead()
+    public void Drag_racers_start_side_by_side()
     {
         var (plans, courses) = EventPlaces.Load();
         foreach (var plan in plans.Where(static plan => plan.Mode == EventMode.OnlineDragRace))
@@ -40,7 +40,7 @@ public sealed class CourseTests
 
     /// <summary>Photos show the posts and arches on the road, but not the arrows, lights and rewards that only guide drivers.</summary>
     [Theory, InlineData(EventMode.TimeTrial), InlineData(EventMode.DriftChallenge), InlineData(EventMode.OnlineSpeedRace)]
-    public void Photos_of_a_race_show_no_signs_for_its_drivers(EventMode mode)
+    public void Guidance_signs_and_lines_are_hidden_in_photos(EventMode mode)
     {
         GameLoop.Begin();
         var (plans, courses) = EventPlaces.Load();
@@ -57,7 +57,7 @@ public sealed class CourseTests
 
     /// <summary>The navigation may turn a driver round at a crossing, but a course that does so would lead against the drivers behind.</summary>
     [Fact]
-    public void No_course_turns_round_on_the_road()
+    public void No_course_makes_a_U_turn_on_the_road()
     {
         const int Soon = 25; // points, of 4 m each
         const float OneRoad = 12; // m; hairpins are wider

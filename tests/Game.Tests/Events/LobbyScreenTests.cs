@@ -28,7 +28,7 @@ public sealed class LobbyScreenTests : IDisposable
     [Theory]
     [InlineData("en")]
     [InlineData("de")] // where one of the sentences beside "Raise" takes a line more
-    public void Keys_and_pad_stay_on_their_button(string language)
+    public void Focus_stays_on_the_same_button_when_the_lobby_is_redrawn(string language)
     {
         Wording.Speak(language == "en" ? null : Words.In(language));
         Show(drivers: 1, canRaise: true);

@@ -88,7 +88,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("loses it while his line is broken", "You lost the connection.")]
     [InlineData("loses the car to its owner", "The car left with its owner.")]
     [InlineData("has no car", "Take the wheel first.")]
-    public void The_player_reads_what_was_missing(string does, string why)
+    public void A_failed_event_tells_the_player_the_reason(string does, string why)
     {
         road.OpenDroneMode();
         road.SetPhoneUI(true);
@@ -108,7 +108,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_travels_away_from_an_event_drives_on_where_he_arrives()
+    public void Teleporting_away_ends_an_event_without_a_result_screen()
     {
         Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
         TeleportManager.TeleportVehicle(car, new(100, 0.1f, 0), Quaternion.Identity);
@@ -117,7 +117,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void A_friend_who_comes_in_later_drives_through_whoever_reads_his_result()
+    public void A_car_is_intangible_while_its_driver_reads_the_result()
     {
         CarTemplate.Register(new GameContent().Cars);
         CharacterTemplate.Register();
@@ -135,7 +135,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData(EventMode.TimeTrial, "4,000 <sprite=0> 1 <sprite=2>")]
     [InlineData(EventMode.OnlineSpeedRace, "1,000 <sprite=0>")]
-    public void The_sign_over_an_entrance_promises_all_that_its_card_does(EventMode mode, string reward)
+    public void An_entrance_sign_shows_the_same_rewards_as_the_event_card(EventMode mode, string reward)
     {
         var words = new SceneObject("words").Add<HologramMergedText>(static text => text.Template = "{a}: {c}");
         var plan = new EventPlan { Name = "Harbour", Mode = mode, Cash = [1000, 1250, 1750], Gems = [0, 0, 1] };
@@ -147,7 +147,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // a rematch, offered where a race has ended, which is no entrance
-    public void Whoever_rolls_into_the_next_entrance_does_not_start_what_he_has_not_read(bool hasReadOfRematch)
+    public void A_new_event_card_ignores_the_enter_key_for_a_moment(bool hasReadOfRematch)
     {
         EventHologram[] rings = [Ring(Course, EventMode.DriftChallenge), Ring(Trial, EventMode.TimeTrial)];
         if (hasReadOfRematch) OnlineEventUIController.Instance!.entranceView.Show();
@@ -180,7 +180,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void An_open_chat_makes_way_for_the_card_of_an_event_unless_somebody_writes(bool writes)
+    public void An_event_card_closes_the_chat_unless_the_player_is_typing(bool writes)
     {
         var (chat, card) = (ChatUIController.Build(Canvas.New("chat").Area), OfflineEventUIController.Instance!.entranceView.Object);
         chat.hideOnChatRestore.Add(card);
@@ -194,7 +194,7 @@ public sealed class OfflineEventTests : IDisposable
         new SceneObject("ring").Add<EventHologram>(ring => (ring.EventKey, ring.Mode) = (key, mode));
 
     [Fact]
-    public void The_card_of_an_event_is_in_no_photo_and_starts_nothing_while_the_drone_flies()
+    public void The_event_card_is_hidden_in_drone_mode()
     {
         var card = OfflineEventUIController.Instance!.entranceView.Object;
         road.OpenDroneMode();
@@ -209,7 +209,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("1 3", -1, "")] // on the way back to it
     [InlineData("1 2 1", 1, "")]
     [InlineData("4 1", 1, "")]  // a round ends where it begins
-    public void Whoever_misses_a_gate_reads_why_the_next_ones_do_not_count(string passes, int way, string said)
+    public void A_driver_who_misses_a_gate_is_told_to_go_back(string passes, int way, string said)
     {
         InfoToast.Build(Canvas.New("toast").Area);
         Assert.True(EventManagerBase.TryStartEventByKey(Trial, new(null, car, null, false)));
@@ -219,7 +219,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_strays_from_the_course_reads_why_its_line_is_gone()
+    public void A_driver_far_off_the_course_is_told_to_go_back()
     {
         InfoToast.Build(Canvas.New("toast").Area);
         LayRound();
@@ -247,7 +247,7 @@ public sealed class OfflineEventTests : IDisposable
     [Theory]
     [InlineData("reads on")]
     [InlineData("is thrown out of the room")]
-    public void An_advert_seen_whole_doubles_the_reward(string does)
+    public void Watching_a_whole_advert_doubles_the_reward(string does)
     {
         UserDetails.Instance = new();
         Action<bool> end = static _ => { };
@@ -273,7 +273,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("drives", "")]
     [InlineData("rides along", "Take the wheel first.")]
     [InlineData("is in an event", "Leave the event first.")]
-    public void The_list_of_events_opens_for_whoever_is_free_to_drive(string does, string answer)
+    public void The_event_list_opens_only_for_drivers_outside_an_event(string does, string answer)
     {
         InfoToast.Build(Canvas.New("toast").Area);
         road.SetCurrentVehicle(car);
@@ -285,7 +285,7 @@ public sealed class OfflineEventTests : IDisposable
 
     /// <summary>Following the friend would lose the run, and in a race the stake.</summary>
     [Fact]
-    public void An_event_ends_for_no_friend_in_another_room()
+    public void Joining_a_friends_room_is_refused_during_an_event()
     {
         InfoToast.Build(Canvas.New("toast").Area);
         Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
@@ -294,7 +294,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void The_list_behind_a_sign_on_the_road_is_a_screen_like_the_others()
+    public void Messages_do_not_cover_the_level_list_opened_from_a_road_sign()
     {
         road.SetPhoneUI(true);
         new SceneObject("all levels").Add<EventMenuHologram>(static sign => sign.menuType = EventMenuHologram.MenuType.DriftTrialMenu)
@@ -308,7 +308,7 @@ public sealed class OfflineEventTests : IDisposable
 
     /// <summary>Changing the car would give up the run, and in a race the stake.</summary>
     [Fact]
-    public void The_phone_changes_no_car_during_an_event()
+    public void The_phone_cannot_switch_cars_during_an_event()
     {
         string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
         Storage.DataFolder = folder;
@@ -334,7 +334,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void What_a_new_level_has_opened_leaves_the_road_when_the_next_run_begins()
+    public void The_unlocked_items_panel_closes_when_an_event_starts()
     {
         new SceneObject("zones").Add<TopHudController>();
         var unlocked = UnlockedItemHud.New(Canvas.New("news").Area);
@@ -348,7 +348,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void The_chosen_level_stands_between_its_neighbours()
+    public void The_level_list_is_centred_on_the_chosen_level()
     {
         var view = ShowLevels();
         var cards = new List<Button>();
@@ -358,7 +358,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void A_second_press_on_the_arrow_beside_the_levels_turns_the_page_back()
+    public void Pressing_the_page_arrow_twice_returns_to_the_first_page()
     {
         var menu = OfflineLevelSelectController.Instance!;
         menu.OpenTimeTrialMenu();
@@ -385,7 +385,7 @@ public sealed class OfflineEventTests : IDisposable
     }
 
     [Fact]
-    public void Money_that_comes_while_the_levels_are_read_is_counted_there()
+    public void The_level_list_updates_the_balance_when_money_arrives()
     {
         var texts = new List<Text>();
         ShowLevels().ToggleRoot.FindInChildren(texts);
@@ -415,7 +415,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData(true, 115, 0, false)] // the course may go on another way than the path below the car
     [InlineData(false, 115, 0, true)]
     [InlineData(false, 125, 180, false)] // the path of oncoming cars
-    public void The_road_holds_the_car_in_an_event_too_but_never_leads_it_off_at_a_crossing(bool isEvent, float metres, float yaw, bool isHeld)
+    public void Steering_assist_works_in_events_except_at_crossings(bool isEvent, float metres, float yaw, bool isHeld)
     {
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
         References.SetCurrentVehicle(car);

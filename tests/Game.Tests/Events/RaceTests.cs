@@ -142,7 +142,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(Drift, When.Never, How.Politely)]
     [InlineData(Drift, When.InTheRace, How.Killed)]
     [InlineData(Drift, When.OnTheFinishLine, How.Politely)]
-    public void The_race_goes_on_without_its_host_and_the_pot_is_right_to_the_coin(string race, When leaves, How how)
+    public void A_race_continues_without_its_host_and_pays_out_the_exact_pot(string race, When leaves, How how)
     {
         Meet(race);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -209,7 +209,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(1, "bob")]
     [InlineData(0, "")] // the host claims to have won, far from the finish
     [InlineData(0, "ann", true)] // the winner's connection was broken until just now, so the others still see the car there
-    public void Everybody_names_the_winner_whom_he_has_seen(int winner, string named, bool isBack = false)
+    public void Racers_report_the_real_winner_and_reject_a_false_claim_by_the_host(int winner, string named, bool isBack = false)
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -234,7 +234,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(Speed)]
     [InlineData(Drift)]
-    public void Whoever_was_the_best_has_won_though_he_has_gone(string race)
+    public void A_winner_who_left_after_finishing_still_wins(string race)
     {
         Meet(race);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -254,7 +254,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void The_only_one_who_comes_to_the_finish_has_won_though_the_others_give_up_after_she_has_gone(bool leavesRoom)
+    public void The_only_finisher_wins_even_after_all_racers_have_left(bool leavesRoom)
     {
         Meet(Drift);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -275,7 +275,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The room only notices the lost connection when the host is back, so nobody has taken the race over.</summary>
     [Fact]
-    public void A_host_who_comes_back_throws_nobody_out_of_his_race()
+    public void A_reconnecting_host_does_not_end_the_race_for_the_others()
     {
         Meet(Speed);
         StartRace();
@@ -292,7 +292,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(0, true)]
     [InlineData(0, false)]
     [InlineData(2, true)]
-    public void A_race_goes_on_though_its_server_starts_anew(int absent, bool returns)
+    public void A_race_continues_after_the_room_server_restarts(int absent, bool returns)
     {
         Meet(Speed);
         StartRace();
@@ -316,7 +316,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whose_line_broke_in_a_race_does_not_read_that_he_left_and_has_the_last_prize_if_he_came_to_the_finish(bool finishes)
+    public void A_disconnected_racer_is_told_why_and_gets_the_last_prize_if_they_finished(bool finishes)
     {
         Meet(Speed);
         var bob = peers[1];
@@ -335,7 +335,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(true, 1, 900)]
     [InlineData(false, 3, 300)]
-    public void Who_comes_to_the_finish_has_his_prize_though_his_line_was_broken_when_the_race_ended(bool isFirst, int reached, int prize)
+    public void A_finisher_gets_the_prize_despite_a_broken_connection_at_the_end_of_the_race(bool isFirst, int reached, int prize)
     {
         Meet(Speed);
         foreach (var peer in peers)
@@ -355,7 +355,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_pays_another_fee_than_the_one_at_the_entrance()
+    public void A_lobby_with_a_different_fee_than_the_entrance_cannot_be_joined()
     {
         Meet(Speed);
         peers[0].Do(static () =>
@@ -370,7 +370,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_is_invited_without_end()
+    public void A_host_cannot_flood_a_player_with_invitations()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -391,7 +391,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whoever_follows_every_invitation_of_a_friend_hears_the_next_one_too(bool joinsAtRing)
+    public void A_player_who_accepts_every_invitation_keeps_receiving_new_ones(bool joinsAtRing)
     {
         var (ann, bob) = MeetAtLobby();
         for (int times = 0; times < 7; times++)
@@ -408,7 +408,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>Each game measures its own driver's time. The only gate of this course is its finish.</summary>
     [Fact]
-    public void Nobody_has_come_in_before_a_car_can_have_driven_there()
+    public void An_impossibly_early_finish_time_is_rejected()
     {
         Meet(Speed);
         StartRace();
@@ -419,7 +419,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>A cheater with a modified game stands at the finish when the race starts, 60 m from the others.</summary>
     [Fact]
-    public void Whoever_says_that_he_came_in_at_once_leaves_the_others_time_to_do_so()
+    public void A_cheater_who_finishes_instantly_still_leaves_the_others_time_to_finish()
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 0);
@@ -433,7 +433,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(nameof(RaceSessionInstance.FinalResultCount))]
     [InlineData(nameof(RaceSessionInstance.FinalOutcomeCount))]
-    public void A_race_whose_host_told_nonsense_ends_all_the_same(string count)
+    public void A_race_with_a_false_finisher_count_from_the_host_still_ends(string count)
     {
         Meet(Speed);
         StartRace();
@@ -448,7 +448,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>A player with a modified game creates a race out of nothing.</summary>
     [Fact]
-    public void Nobody_puts_his_lobby_in_the_place_of_another()
+    public void A_forged_race_does_not_replace_an_existing_lobby()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -464,7 +464,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Nobody_is_kept_for_ever_in_a_race_by_its_host(bool starts)
+    public void Racers_are_released_and_refunded_when_the_host_never_starts_or_ends_the_race(bool starts)
     {
         Meet(Speed);
         foreach (var peer in peers)
@@ -490,7 +490,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The last driver stands still, and the others do not wait.</summary>
     [Fact]
-    public void Whoever_is_home_in_one_race_is_no_ghost_in_the_next()
+    public void Cars_that_finished_are_solid_again_in_the_next_race()
     {
         Meet(Speed);
         StartRace();
@@ -517,7 +517,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(Bar.ByDriving)]
     [InlineData(Bar.OnFoot)]
     [InlineData(Bar.ByParking)]
-    public void Strangers_cannot_spoil_a_race(Bar how)
+    public void Players_outside_a_race_cannot_block_its_racers(Bar how)
     {
         Meet(Speed);
         var stranger = peers[2];
@@ -550,7 +550,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(Bar.ByDriving)]
     [InlineData(Bar.ByParking)]
-    public void Strangers_cannot_spoil_an_event_that_one_drives_alone(Bar how)
+    public void Other_players_cannot_block_a_solo_event(Bar how)
     {
         Meet(Speed);
         var (ann, stranger) = (peers[0], peers[2]);
@@ -568,7 +568,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_who_was_asked_to_race_for_prizes_pays_for_a_pot()
+    public void A_player_who_agreed_to_a_free_race_does_not_join_a_pot_race()
     {
         Meet(Speed);
         peers[0].Do(static () => Races.SetPendingPrizeMode(true));
@@ -581,7 +581,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The host has a modified game, and also authority over the list of races.</summary>
     [Fact]
-    public void A_host_who_never_starts_leaves_the_course_to_others()
+    public void A_guest_can_open_a_new_lobby_when_the_host_never_starts()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -598,7 +598,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_gave_up_on_a_host_with_a_broken_line_can_join_him_when_he_is_back()
+    public void A_guest_can_retry_joining_after_the_host_reconnects()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -616,7 +616,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_comes_in_after_the_winner_gets_his_place_though_the_next_in_the_list_has_died()
+    public void Finishers_get_their_places_although_another_racers_game_crashed()
     {
         Meet(Speed);
         StartRace();
@@ -636,7 +636,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(0, 1)]
     [InlineData(1, 1)]
     [InlineData(1, 0)] // the others still see the winner on the grid
-    public void Whoever_is_first_at_the_line_has_won_though_the_host_could_not_hear_it(int broken, double after)
+    public void The_first_at_the_finish_wins_even_if_the_connection_to_the_host_is_broken(int broken, double after)
     {
         Meet(Speed);
         StartRace();
@@ -651,7 +651,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_first_at_the_line_has_won_though_the_host_hears_the_second_before_him()
+    public void The_first_at_the_finish_wins_even_if_the_host_hears_of_the_second_first()
     {
         Meet(Speed);
         StartRace();
@@ -667,7 +667,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The room notices it after a while, and another peer decides the places.</summary>
     [Fact]
-    public void Only_one_has_won_though_the_line_of_the_host_breaks_at_the_finish()
+    public void There_is_one_winner_even_if_the_host_loses_the_connection_at_the_finish()
     {
         Meet(Speed);
         StartRace();
@@ -689,7 +689,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void Whoever_is_first_at_the_line_has_the_pot_though_he_goes_to_the_menu_while_the_loser_has_a_broken_line(int winner)
+    public void The_winner_gets_the_pot_after_quitting_while_the_loser_is_disconnected(int winner)
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -714,7 +714,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_home_reads_that_he_waits_when_another_game_has_died()
+    public void A_finisher_sees_a_waiting_message_when_another_racers_game_crashed()
     {
         Meet(Speed);
         StartRace();
@@ -731,7 +731,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void A_host_who_hears_nobody_does_not_drive_off_alone()
+    public void A_disconnected_host_starts_the_race_together_with_the_others()
     {
         Meet(Speed);
         OpenLobby();
@@ -743,7 +743,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void A_winner_whose_game_stands_still_until_the_race_is_gone_has_the_pot_all_the_same()
+    public void A_winner_whose_game_froze_until_the_race_ended_still_gets_the_pot()
     {
         Meet(Speed);
         StartRace();
@@ -759,7 +759,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The room notices the death of that game only much later.</summary>
     [Fact]
-    public void Whoever_leaves_a_race_is_out_at_once_though_its_holder_has_died()
+    public void A_racer_can_leave_at_once_although_the_hosts_game_crashed()
     {
         Meet(Speed);
         StartRace();
@@ -770,7 +770,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_stands_still_loses_some_time_after_the_winner_and_the_course_is_free()
+    public void Racers_who_do_not_finish_time_out_after_the_winner_and_the_course_is_freed()
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 2);
@@ -794,7 +794,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(Drift, 0)]
     [InlineData(Speed, 4)]
     [InlineData(Drift, 4)]
-    public void Whoever_comes_in_at_the_last_moment_has_finished_though_his_word_comes_later(string race, double silence)
+    public void A_last_second_finish_counts_even_if_its_message_arrives_late(string race, double silence)
     {
         Meet(race);
         foreach (var peer in peers)
@@ -814,7 +814,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_not_on_the_grid_at_the_start_has_his_money_back_and_reads_why()
+    public void A_player_missing_from_the_grid_at_the_start_is_refunded_and_told_why()
     {
         Meet(Speed);
         var bob = peers[1];
@@ -830,7 +830,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whose_line_broke_in_the_lobby_has_his_money_back_and_reads_why_he_is_out()
+    public void A_player_disconnected_in_the_lobby_is_refunded_and_told_why()
     {
         Meet(Speed);
         var bob = peers[1];
@@ -846,7 +846,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_goes_to_the_menu_out_of_the_lobby_does_not_read_that_he_lost_the_connection()
+    public void Leaving_the_lobby_for_the_menu_is_not_reported_as_a_lost_connection()
     {
         Meet(Speed);
         var bob = peers[1];
@@ -859,7 +859,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_asks_in_the_moment_of_the_start_has_his_money_back_at_once()
+    public void A_player_who_joins_just_as_the_race_starts_is_refunded_at_once()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -873,7 +873,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_stands_before_the_grid_and_does_not_race_blocks_nobody()
+    public void A_car_that_left_the_race_does_not_block_the_grid()
     {
         Meet(Speed);
         OpenLobby();
@@ -887,7 +887,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whose_borrowed_car_is_taken_back_before_the_start_keeps_nobody_waiting()
+    public void A_racer_whose_borrowed_car_disappears_is_dropped_from_the_lobby()
     {
         Meet(Speed);
         OpenLobby();
@@ -905,7 +905,7 @@ public sealed class RaceTests : IDisposable
     [InlineData(true, true)]
     [InlineData(false, false, true)]
     [InlineData(true, false, true)]
-    public void Nobody_takes_his_car_back_from_under_whoever_races_in_it(bool leaves, bool returns, bool getsOut = false)
+    public void An_owner_cannot_take_back_a_lent_car_during_a_race(bool leaves, bool returns, bool getsOut = false)
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -946,7 +946,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_takes_his_car_back_from_under_whoever_drives_an_event_alone_in_it()
+    public void An_owner_cannot_take_back_a_lent_car_during_a_solo_event()
     {
         var (bob, cid) = LendForAnEvent();
         Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
@@ -956,7 +956,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_buys_a_car_while_his_own_is_lent_for_an_event_has_it_at_once()
+    public void An_owner_can_buy_a_car_while_their_own_is_lent_for_an_event()
     {
         var (bob, cid) = LendForAnEvent();
         cid.Do(static () =>
@@ -990,7 +990,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The entrance lies on the grid, so latecomers would drive right into those who wait.</summary>
     [Fact]
-    public void Nobody_is_shoved_off_the_grid_before_the_start()
+    public void Cars_on_the_grid_cannot_be_pushed_before_the_start()
     {
         Meet(Speed);
         OpenLobby();
@@ -1004,7 +1004,7 @@ public sealed class RaceTests : IDisposable
     static void Travel() => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(1900, 0.5f, 0), Quaternion.Identity);
 
     [Fact]
-    public void Whoever_travels_from_the_grid_has_left_the_race_and_has_his_money_back()
+    public void Teleporting_away_from_the_grid_leaves_the_race_and_refunds_the_fee()
     {
         Meet(Drag);
         OpenLobby();
@@ -1016,7 +1016,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void An_answer_that_comes_too_late_takes_nobody_out_of_a_race()
+    public void Teleports_to_friends_do_not_take_a_player_out_of_a_race()
     {
         Meet(Speed);
         foreach (var peer in peers)
@@ -1041,7 +1041,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The most points win, so a driver who has finished waits for the others, and may look around.</summary>
     [Fact]
-    public void Whoever_has_finished_keeps_his_place_wherever_he_goes()
+    public void A_finisher_keeps_their_place_after_travelling_away()
     {
         Meet(Drift);
         foreach (var peer in peers) peer.Do(OpenBooks);
@@ -1061,7 +1061,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_a_lobby_whose_host_has_died_enters_another_at_once()
+    public void A_guest_of_a_crashed_host_can_join_another_lobby_at_once()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1078,7 +1078,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_leaves_a_lobby_whose_host_has_died_opens_his_own_at_once_and_the_other_guest_comes_over()
+    public void A_guest_of_a_crashed_host_can_open_a_new_lobby_that_the_other_guest_joins()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1096,7 +1096,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void A_race_can_be_opened_at_once_though_whoever_kept_the_list_of_races_has_died()
+    public void A_race_can_be_opened_after_the_peer_with_the_race_list_crashed()
     {
         Meet(Speed);
         Leave(peers[0], How.Killed);
@@ -1107,7 +1107,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>Neither found a peer with authority over the list of races, and both have invited a friend at once.</summary>
     [Fact]
-    public void Whoever_has_invited_somebody_stays_in_her_lobby_until_he_answers()
+    public void Duplicate_lobbies_merge_only_after_open_invitations_have_ended()
     {
         Meet(Speed);
         Leave(peers[0], How.Killed);
@@ -1126,7 +1126,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>Ann's game receives the request for a lobby only when Bob has already opened his own.</summary>
     [Fact]
-    public void Whoever_keeps_the_list_of_races_comes_into_a_lobby_that_was_opened_while_her_line_was_broken()
+    public void The_peer_with_the_race_list_can_join_a_lobby_opened_while_it_was_offline()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -1140,7 +1140,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>The other driver's connection is only bad. The result must not wait for news of a car that stands still.</summary>
     [Fact]
-    public void The_winner_has_his_result_at_once_though_another_stands_still_on_a_bad_line()
+    public void The_winner_sees_the_result_at_once_although_another_racer_has_a_bad_connection()
     {
         Meet(Speed);
         town.Room.Quality = new(Delay: 0.12, Jitter: 0.06, Loss: 0.05);
@@ -1155,7 +1155,7 @@ public sealed class RaceTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // to the menu, while the others still drive
-    public void Whoever_has_finished_gets_at_least_the_last_prize_when_the_room_is_gone_or_he_leaves_it(bool leaves)
+    public void A_finisher_gets_at_least_the_last_prize_when_leaving_or_losing_the_room(bool leaves)
     {
         Meet(Drift);
         foreach (var peer in peers)
@@ -1177,7 +1177,7 @@ public sealed class RaceTests : IDisposable
     static string? fault;
 
     [Fact]
-    public void Whoever_goes_to_the_menu_before_the_start_has_left_the_race()
+    public void Going_to_the_menu_during_the_countdown_leaves_the_race()
     {
         Meet(Speed);
         OpenLobby();
@@ -1194,7 +1194,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_holds_up_a_race_by_coming_and_going()
+    public void A_player_who_keeps_joining_and_leaving_cannot_delay_the_start()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1223,7 +1223,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Everybody_presses_rematch_at_once_and_all_meet_in_one_lobby()
+    public void Racers_who_all_press_rematch_at_once_meet_in_one_lobby()
     {
         Meet(Speed);
         OpenLobby(forPot: false);
@@ -1244,7 +1244,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whose_borrowed_car_has_left_in_the_race_reads_that_a_rematch_needs_one()
+    public void A_rematch_without_a_car_tells_the_player_to_take_the_wheel_first()
     {
         Meet(Speed);
         StartRace(forPot: false);
@@ -1262,7 +1262,7 @@ public sealed class RaceTests : IDisposable
     static float longestCountdown; // s
 
     [Fact]
-    public void Nobody_reads_one_second_too_many_before_the_start()
+    public void The_countdown_starts_at_three_seconds()
     {
         Meet(Speed);
         foreach (var peer in peers) peer.Do(static () => Races.RegisterCountdownListener(static left => longestCountdown = Math.Max(longestCountdown, left)));
@@ -1293,7 +1293,7 @@ public sealed class RaceTests : IDisposable
 
     /// <summary>Otherwise the guest would stand alone on a grid at the other end of the island.</summary>
     [Fact]
-    public void Nobody_is_invited_any_more_by_somebody_who_has_left()
+    public void An_invitation_disappears_when_the_host_leaves_the_lobby()
     {
         var (ann, bob) = MeetAtLobby();
         ann.Do(static () => Races.TryInviteEveryone());
@@ -1305,7 +1305,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_invited_over_a_broken_line_has_all_his_time_to_answer()
+    public void A_delayed_invitation_still_gives_the_full_time_to_answer()
     {
         var (ann, bob) = MeetAtLobby();
         PeerTown.Interrupt(ann, 6);
@@ -1317,7 +1317,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_follows_an_invitation_over_a_result_drives_the_next_race()
+    public void An_invitation_accepted_on_the_result_screen_leads_to_the_next_race()
     {
         Meet(Speed);
         peers[1].Do(HearOfInvitations);
@@ -1337,7 +1337,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_is_not_let_in_by_an_invitation_reads_on_in_his_result_and_can_drive_after_it()
+    public void A_player_who_accepts_too_late_stays_on_the_result_and_can_drive_on()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1360,7 +1360,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void An_invitation_ends_with_the_start()
+    public void An_invitation_disappears_when_the_race_starts()
     {
         Meet(Speed);
         var (ann, bob, cid) = (peers[0], peers[1], peers[2]);
@@ -1390,7 +1390,7 @@ public sealed class RaceTests : IDisposable
         && races.TryJoinLobby(EventSceneRegistry.Bindings.First(binding => binding.EventKey == race));
 
     [Theory, InlineData(""), InlineData(Drag), InlineData(Drag, true), InlineData(Raceway.SecondSpeedRace)]
-    public void Whoever_accepts_an_invitation_in_an_event_of_his_own_has_left_that(string lobby, bool isCids = false)
+    public void Accepting_an_invitation_leaves_the_players_current_event(string lobby, bool isCids = false)
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -1411,7 +1411,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_has_said_no_can_be_invited_again_at_once()
+    public void A_player_who_declined_can_be_invited_again_at_once()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -1431,7 +1431,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_invites_somebody_out_of_an_event_of_his_own_reads_that_he_does_not_come()
+    public void Inviting_a_player_in_a_solo_event_reports_that_they_cannot_race()
     {
         Meet(Speed);
         var (ann, bob) = (peers[0], peers[1]);
@@ -1456,7 +1456,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_begins_an_event_while_his_lobby_opens_wants_it_no_more()
+    public void Starting_a_solo_event_cancels_a_lobby_that_is_still_opening()
     {
         Meet(Speed);
         var bob = peers[1]; // Ann has authority over the list of races, so Bob's lobby appears a moment later
@@ -1471,7 +1471,7 @@ public sealed class RaceTests : IDisposable
     }
 
     [Fact]
-    public void Who_leaves_the_lobby_takes_his_money_along()
+    public void Leaving_the_lobby_refunds_the_entry_fee()
     {
         Meet(Speed);
         var (bob, cid) = (peers[1], peers[2]); // neither has authority over the list of races: their lobbies come from Ann

@@ -13,7 +13,7 @@ public sealed class StakeTests : SaveFolder
     [Theory]
     [InlineData(false, 3000)] // still in the lobby
     [InlineData(true, 0)]
-    public void A_game_that_was_killed_finds_it_at_its_next_start(bool hasBegun, int cash)
+    public void A_stake_is_refunded_after_a_crash_only_if_the_race_had_not_started(bool hasBegun, int cash)
     {
         StartWithAccount();
         CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash - 3000, queueServerDelta: false);
@@ -36,7 +36,7 @@ public sealed class StakeTests : SaveFolder
     [InlineData(1000, 200, 0, true, true)]
     [InlineData(1000, 900, 0, true, false)]
     [InlineData(2000, 1000, 500, true, true)] // some of it is being sent to a friend
-    public void Whoever_cannot_race_for_a_pot_is_offered_the_free_race_and_reads_the_true_reason(
+    public void Players_who_cannot_enter_a_pot_race_are_offered_the_free_race(
         int cash, int earned, int sent, bool canPay, bool isUnearned)
     {
         StartWithAccount();
@@ -53,7 +53,7 @@ public sealed class StakeTests : SaveFolder
 
     /// <summary>The others race on. A report of this player would contradict theirs and cost the winner the money.</summary>
     [Fact]
-    public void Whoever_was_cut_off_says_nothing_about_the_winner()
+    public void A_disconnected_racer_does_not_report_a_winner()
     {
         StartWithAccount();
         var details = UserDetails.Instance!;
