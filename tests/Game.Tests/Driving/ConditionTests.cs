@@ -24,7 +24,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void Nitro_pushes_for_five_seconds_and_comes_back_in_twenty()
+    public void Nitro_lasts_five_seconds_and_recharges_in_twenty()
     {
         var values = drive.Car.carValuesManager;
         var hands = new SceneObject("hands").Add<InputManager>();
@@ -54,7 +54,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void An_electric_car_has_no_nitro_that_would_do_nothing()
+    public void An_electric_car_has_no_nitro()
     {
         var electric = TestDrive.SpawnCar("electric", new(10, 0.1f, 0));
         drive.Run(0.1f);
@@ -63,7 +63,7 @@ public sealed class ConditionTests : IDisposable
 
     /// <summary>A player who leaves the car during an event until its time is up must not keep unlimited nitro.</summary>
     [Fact]
-    public void Endless_nitro_ends_also_in_a_car_that_nobody_holds()
+    public void Unlimited_nitro_can_be_ended_without_authority_over_the_car()
     {
         var nitro = drive.Car.nitroSystem;
         nitro.SetUnlimitedNosForEvent(true);
@@ -76,7 +76,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void A_dry_car_limps_and_is_filled_up_where_there_is_no_station()
+    public void A_car_without_fuel_crawls_and_is_refuelled_if_there_is_no_station()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         var (car, fuel) = (drive.Car, drive.Car.fuelSystem);
@@ -118,7 +118,7 @@ public sealed class ConditionTests : IDisposable
     [Theory]
     [InlineData(1, false)]
     [InlineData(0.25f, true)]
-    public void At_a_pump_only_who_cannot_move_is_towed(float oil, bool isAsked)
+    public void A_car_without_fuel_beside_a_pump_is_offered_a_tow_only_if_it_cannot_move(float oil, bool isAsked)
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         new SceneObject("maps").Add<MapRegistry>();
@@ -135,7 +135,7 @@ public sealed class ConditionTests : IDisposable
     [Theory]
     [InlineData("coupe", true)]
     [InlineData("electric", false)]
-    public void The_instruments_turn_red_with_the_warnings_and_a_battery_stays_full(string model, bool hasTank)
+    public void The_gauges_turn_red_together_with_the_fuel_and_heat_warnings(string model, bool hasTank)
     {
         var driven = new TestDrive(model);
         var car = driven.Car;
@@ -158,7 +158,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void A_dry_tank_takes_no_answer_from_an_invitation()
+    public void The_out_of_fuel_message_waits_until_an_invitation_is_answered()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         panel.Show(NotificationType.NotificationYesNoTime1, "race", "", NotificationIcon.Info, duration: 60, showDeclineButton: true);
@@ -184,7 +184,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void Nobody_is_warned_of_a_tank_or_an_engine_that_he_does_not_drive()
+    public void Warnings_appear_only_for_the_car_that_the_player_drives()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         var parked = ParkAnnsCar();
@@ -197,7 +197,7 @@ public sealed class ConditionTests : IDisposable
     }
 
     [Fact]
-    public void An_engine_warms_up_and_a_hot_one_loses_power()
+    public void An_engine_warms_up_and_loses_power_when_it_overheats()
     {
         var parked = ParkAnnsCar();
         drive.Run(20);
@@ -237,7 +237,7 @@ public sealed class ConditionTests : IDisposable
 
     /// <summary>With a full tank nothing else explains why the car stops on a hill.</summary>
     [Fact]
-    public void Whoever_drives_on_old_oil_reads_it_again_as_it_gets_worse_until_it_is_changed()
+    public void The_oil_warning_repeats_as_the_oil_gets_worse_until_it_is_changed()
     {
         var panel = new SceneObject("notices").Add<NotificationPanel>();
         var oil = drive.Car.engineOilSystem;

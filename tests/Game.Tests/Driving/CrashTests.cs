@@ -12,7 +12,7 @@ public class CrashTests
     /// <summary>A wall beside the road that the car meets at an angle.</summary>
     [Theory]
     [InlineData(10), InlineData(35)]
-    public void A_car_that_grazes_a_wall_is_heard_until_it_stands(float degrees)
+    public void Scraping_along_a_wall_makes_a_sound_until_the_car_stops(float degrees)
     {
         var drive = new TestDrive("hatch", layGround: () =>
         {
@@ -75,7 +75,7 @@ public class CrashTests
     /// <summary>A guard rail leads to the higher wall of a bridge, and where a square of the island ends a wall goes on in the next.</summary>
     [Theory]
     [InlineData(1.25f, false), InlineData(0.85f, true)]
-    public void A_car_slides_on_from_one_wall_to_the_next(float nextTop, bool isInNextMesh)
+    public void A_car_slides_over_the_joint_between_two_walls(float nextTop, bool isInNextMesh)
     {
         const float joint = 60, speed = 17, front = 4; // metres, m/s, metres to the right
         var drive = new TestDrive("hatch", layGround: () =>
@@ -124,7 +124,7 @@ public class CrashTests
 
     [Theory]
     [InlineData(3, 0.25f, 6), InlineData(3, 0.25f, 17), InlineData(8, 0.15f, 28), InlineData(4, 0.7f, 17)]
-    public void Trunks_and_pillars_stop_a_car_and_let_it_go_again(int sides, float radius, float speed)
+    public void A_car_stopped_by_a_trunk_or_pillar_can_reverse_away(int sides, float radius, float speed)
     {
         var drive = new TestDrive("hatch", layGround: () =>
         {
@@ -147,7 +147,7 @@ public class CrashTests
     /// <summary>Deep in a trunk, or between two of them, the shortest way out of one leads into the other.</summary>
     [Theory]
     [InlineData(27, 65), InlineData(37, 45)]
-    public void A_car_that_flies_into_the_woods_gets_away_again(int wood, float speed)
+    public void A_car_that_crashes_into_the_woods_can_drive_out_again(int wood, float speed)
     {
         const float apart = 6; // metres
         var dice = new Random(wood);
@@ -173,7 +173,7 @@ public class CrashTests
 
     /// <summary>The gap is shorter than the car, which came in sideways: neither gas nor reverse alone leads out of it.</summary>
     [Fact]
-    public void A_car_pressed_between_a_wall_and_a_post_gets_out_once_its_driver_has_tried_both_ways()
+    public void A_car_wedged_between_a_wall_and_a_post_can_get_free()
     {
         var drive = new TestDrive("saloon", layGround: () =>
         {

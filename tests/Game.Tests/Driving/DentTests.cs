@@ -13,7 +13,7 @@ public sealed class DentTests : IDisposable
     }
 
     [Fact]
-    public void A_nose_crumples_in_a_wall_stays_so_and_is_repaired()
+    public void A_crash_dents_the_nose_of_a_car_until_it_is_repaired()
     {
         var drive = new TestDrive("coupe", layGround: () =>
         {

@@ -22,7 +22,7 @@ public class DrivetrainTests
     [InlineData(5, 400, 0, 0, 0.3f, 0.1f, 0, 126.8f, 273.2f)]
     [InlineData(6, 400, 800, 800, 0, 0, 1, 230, 170)]
     [InlineData(7, 400, 1000, 500, 0, 0, 0, 200, 200)]
-    public void A_differential_shares_by_its_kind(
+    public void Each_differential_type_splits_the_torque_its_own_way(
         int part, float torque, float leftRpm, float rightRpm, float leftSlip, float rightSlip, float steering, float left, float right)
     {
         var differential = new Differential();
@@ -37,7 +37,7 @@ public class DrivetrainTests
     [InlineData(30, 50, 28.06f, 32.53f)]
     [InlineData(30, 0, 30, 30)]
     [InlineData(0, 100, 0, 0)]
-    public void The_inner_wheel_turns_further(float steerAngle, float percent, float left, float right)
+    public void The_inner_front_wheel_steers_further_than_the_outer_one(float steerAngle, float percent, float left, float right)
     {
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(2.6f, 1.6f, steerAngle, percent, out float actualLeft, out float actualRight);
         Assert.Equal(left, actualLeft, 0.01f);
@@ -45,7 +45,7 @@ public class DrivetrainTests
     }
 
     [Fact]
-    public void A_gearbox_shifts_up_with_speed_down_for_more_power_and_not_to_and_fro()
+    public void An_automatic_gearbox_shifts_up_with_speed_and_down_for_power()
     {
         var drive = new Kestrava.Tests.Driving.TestDrive("coupe");
         var gears = new List<int>();
@@ -65,7 +65,7 @@ public class DrivetrainTests
     }
 
     [Fact]
-    public void Wheels_that_a_workshop_took_off_the_engine_roll_freely()
+    public void Wheels_that_are_no_longer_driven_after_a_workshop_visit_roll_freely()
     {
         var drive = new Kestrava.Tests.Driving.TestDrive("hatch");
         drive.Run(1, () => new(Gas: 1));
@@ -77,7 +77,7 @@ public class DrivetrainTests
     }
 
     [Fact]
-    public void Only_a_manual_gearbox_obeys_the_lever()
+    public void A_manual_gearbox_shifts_only_when_the_driver_does()
     {
         var drive = new Kestrava.Tests.Driving.TestDrive("coupe");
         drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Manual);

@@ -32,7 +32,7 @@ public sealed class GroundTests : IDisposable
     }
 
     [Fact]
-    public void Marks_run_on_over_a_kerb_and_a_shift_of_the_origin()
+    public void Skid_marks_continue_over_a_kerb_and_a_shift_of_the_world_origin()
     {
         var marks = new SceneObject[1];
         var drive = new TestDrive("coupe", layGround: () =>
@@ -68,7 +68,7 @@ public sealed class GroundTests : IDisposable
         Enumerable.Range(0, marks).Count(mark => mesh.Indices.AsSpan(mark * 6, 6).IndexOfAnyExcept(0u) < 0);
 
     [Fact]
-    public void A_jump_is_measured_and_the_landing_is_felt()
+    public void A_jump_is_measured_and_its_landing_reported_as_a_bump()
     {
         var drive = new TestDrive("coupe");
         float bump = 0, flight = 0;
@@ -84,7 +84,7 @@ public sealed class GroundTests : IDisposable
     }
 
     [Fact]
-    public void A_car_on_its_roof_is_set_down_beside_the_wall()
+    public void A_car_on_its_roof_is_turned_over_clear_of_a_wall()
     {
         var drive = new TestDrive("coupe", layGround: () =>
         {

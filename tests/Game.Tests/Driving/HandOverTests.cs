@@ -47,7 +47,7 @@ public sealed class HandOverTests : IDisposable
     }
 
     [Fact]
-    public void Nothing_jumps_and_nothing_is_used_up_twice()
+    public void Fuel_heat_oil_dirt_and_nitro_carry_over_to_the_new_driver()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);

@@ -10,7 +10,7 @@ public class HandlingTests
     public static TheoryData<string> Cars => ["saloon", "coupe", "fastsaloon", "electric"];
 
     [Theory, MemberData(nameof(Cars))]
-    public void It_keeps_what_the_garage_promises_and_stops(string car)
+    public void A_car_matches_its_garage_figures_and_brakes_in_a_normal_distance(string car)
     {
         var drive = new TestDrive(car);
         var promise = Manoeuvres.Promise(drive);
@@ -21,7 +21,7 @@ public class HandlingTests
     }
 
     [Theory, MemberData(nameof(Cars))]
-    public void It_holds_the_road_and_answers_without_swinging(string car)
+    public void A_car_grips_in_bends_and_responds_without_swaying(string car)
     {
         var pad = Manoeuvres.SkidPad(new(car), 80);
         Assert.InRange(pad.LateralG, 1.25f, 1.9f);
@@ -33,7 +33,7 @@ public class HandlingTests
     }
 
     [Theory, InlineData("hatch", 0.85f), InlineData("estate", 0.85f), InlineData("fastsaloon", 0.85f), InlineData("arc", 0.5f)]
-    public void It_still_steers_with_full_gas(string car, float least)
+    public void A_car_still_steers_at_full_throttle(string car, float least)
     {
         Assert.InRange(Turn(1) / Turn(0.3f), least, 1.1f);
 
@@ -48,10 +48,10 @@ public class HandlingTests
     }
 
     [Theory, InlineData("pickup"), InlineData("suv")]
-    public void A_heavy_car_stops_too(string car) => Assert.InRange(Manoeuvres.Brake(new(car)), 35, 55);
+    public void A_heavy_car_brakes_in_a_normal_distance(string car) => Assert.InRange(Manoeuvres.Brake(new(car)), 35, 55);
 
     [Fact]
-    public void Small_tyres_are_no_better_brakes()
+    public void Small_tyres_do_not_change_the_braking_distance()
     {
         float stock = Manoeuvres.Brake(new("hatch"));
         var drive = new TestDrive("hatch");
@@ -63,7 +63,7 @@ public class HandlingTests
     }
 
     [Theory, MemberData(nameof(Cars))]
-    public void Its_tail_moves_at_the_limit_and_can_be_caught(string car)
+    public void A_tail_that_slides_at_the_limit_can_be_caught(string car)
     {
         foreach (var tail in (Manoeuvres.Tail[])[Manoeuvres.LiftOff(new(car)), Manoeuvres.BrakeInBend(new(car))])
         {
@@ -76,7 +76,7 @@ public class HandlingTests
     }
 
     [Fact]
-    public void Low_edges_shake_a_car_and_do_not_stop_it()
+    public void Low_edges_in_the_road_do_not_slow_a_car_down()
     {
         var drive = new TestDrive("trackcoupe", layGround: () =>
         {
@@ -102,7 +102,7 @@ public class HandlingTests
     }
 
     [Theory, MemberData(nameof(Cars)), InlineData("estate"), InlineData("bigmuscle", 2), InlineData("coupe", 2), InlineData("fastsaloon", 1)]
-    public void In_drift_mode_a_plain_driver_holds_a_slide(string car, int? otherDriveTrain = null)
+    public void An_average_driver_can_hold_a_slide_in_drift_mode(string car, int? otherDriveTrain = null)
     {
         var drive = new TestDrive(car);
         if (otherDriveTrain is { } fitted) drive.Car.carValuesManager.DriveTrain = fitted;
@@ -113,7 +113,7 @@ public class HandlingTests
 
     /// <summary>Otherwise a car would circle for ever with a weight on the gas key, and earn money.</summary>
     [Theory, InlineData("hatch"), InlineData("estate"), InlineData("muscle"), InlineData("fastsaloon")]
-    public void A_slide_ends_when_nobody_steers_though_the_gas_is_held(string car)
+    public void A_drift_ends_without_steering_even_if_the_gas_is_held(string car)
     {
         var drive = new TestDrive(car);
         Manoeuvres.PowerSlide(drive);

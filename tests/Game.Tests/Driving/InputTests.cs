@@ -53,7 +53,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void Pad_and_fingers_are_as_fine_as_they_are()
+    public void Gamepad_and_touch_input_is_analogue()
     {
         Devices.ReportPad(PadAxis.RightTrigger, 0.56f); // half of the way that counts
         Devices.ReportPad(PadAxis.LeftX, 0.05f);
@@ -70,7 +70,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void Fingers_press_pedals_on_the_screen()
+    public void Touch_buttons_steer_and_press_the_pedals()
     {
         var screen = Canvas.New("screen").Area;
         TouchControls.New(screen);
@@ -93,7 +93,7 @@ public sealed class InputTests : SaveFolder
     [InlineData(0.04f, 0f)]
     [InlineData(0.5f, 0.4737f)]
     [InlineData(-2f, -1f)]
-    public void Tilt_steers_from_where_the_device_was_held(float tilt, float steering)
+    public void Tilt_steering_is_relative_to_how_the_device_was_held(float tilt, float steering)
     {
         Devices.ReportAcceleration(new(0.1f, -1, 0));
         Run(0.1f);
@@ -104,7 +104,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void On_foot_the_pedals_are_dead_and_the_jump_waits_for_the_feet()
+    public void The_pedals_do_nothing_on_foot_or_while_input_is_locked()
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         Devices.ReportKey(Key.W, true);
@@ -142,7 +142,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void Nobody_drives_blind_behind_an_advert()
+    public void The_gas_is_released_while_an_advert_is_shown()
     {
         Action<bool> end = static _ => { };
         AdvertService.Screen = finished => end = finished;
@@ -159,7 +159,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void Cruise_control_ends_where_an_advert_hides_the_road()
+    public void Cruise_control_ends_when_an_advert_is_shown()
     {
         var drive = new TestDrive("coupe");
         new SceneObject("input").Add<InputManager>();
@@ -175,7 +175,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void A_panel_takes_arrows_and_switches_while_the_letters_drive_on()
+    public void An_open_panel_takes_the_arrow_keys_but_the_letter_keys_still_steer()
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         var panel = new SceneObject("panel").Add<FocusPanel>().Object;
@@ -209,7 +209,7 @@ public sealed class InputTests : SaveFolder
     [InlineData("a screen takes the keys")]
     [InlineData("he sits down beside a driver")]
     [InlineData("he leaves the world")]
-    public void Nobody_walks_on_without_his_keys(string why)
+    public void A_character_stops_walking_when_its_player_loses_control(string why)
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
         Devices.ReportKey(Key.W, true);
@@ -223,7 +223,7 @@ public sealed class InputTests : SaveFolder
     }
 
     [Fact]
-    public void Nitro_needs_no_second_finger()
+    public void The_nitro_button_also_presses_the_gas()
     {
         input.OnNitroDown();
         Run(0.1f);

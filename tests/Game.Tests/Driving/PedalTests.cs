@@ -14,7 +14,7 @@ public class PedalTests
     [Theory]
     [InlineData("coupe")]
     [InlineData("electric")]
-    public void Held_at_rest_the_brake_becomes_reverse_and_the_gas_brings_the_car_back(string car)
+    public void Holding_the_brake_at_standstill_reverses_and_gas_drives_forwards_again(string car)
     {
         var drive = new TestDrive(car);
         drive.Run(0.3f, () => new(Brake: 1));
@@ -30,7 +30,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Both_pedals_hold_a_launch_until_the_brake_is_released()
+    public void Pressing_both_pedals_holds_the_car_for_a_launch_until_the_brake_is_released()
     {
         var drive = new TestDrive("coupe");
         drive.Run(1, () => new(Gas: 1, Brake: 1));
@@ -45,7 +45,7 @@ public class PedalTests
     [InlineData("saloon")]
     [InlineData("coupe")]
     [InlineData("electric")]
-    public void On_a_hill_it_stands_and_pulls_away_even_when_it_rolls_back(string car)
+    public void A_car_holds_on_a_hill_and_can_pull_away_while_rolling_back(string car)
     {
         var drive = new TestDrive(car, slope: 15);
         var place = drive.Body.Position;
@@ -59,7 +59,7 @@ public class PedalTests
     [Theory]
     [InlineData("hatch")]
     [InlineData("coupe")]
-    public void Reverse_at_full_speed_is_no_better_brake_than_the_brake(string car)
+    public void Shifting_to_reverse_at_speed_does_not_slow_a_car_more_than_braking(string car)
     {
         Assert.InRange(SpeedAfter(new(Brake: 1), Transmission.TransmissionMode.Drive), 0, SpeedAfter(new(), Transmission.TransmissionMode.Reverse) + 1);
 
@@ -82,7 +82,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void After_a_bend_it_stands_and_does_not_hop_on_its_springs()
+    public void A_car_stopped_after_a_bend_does_not_bounce_on_its_springs()
     {
         var drive = new TestDrive("hatch");
         drive.Run(3, () => new(Gas: 1, Steer: 1));
@@ -94,7 +94,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Whoever_gets_out_takes_hands_and_feet_along()
+    public void Getting_out_releases_all_controls_of_the_car()
     {
         var drive = new TestDrive("coupe");
         Manoeuvres.Reach(drive, 60);
@@ -129,7 +129,7 @@ public class PedalTests
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Moved_into_a_workshop_it_stands(bool cruises)
+    public void A_moving_car_that_is_teleported_into_a_workshop_stands_still(bool cruises)
     {
         var drive = new TestDrive("coupe");
         Manoeuvres.Reach(drive, 130);
@@ -140,7 +140,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Who_backed_up_before_he_travelled_arrives_ready_to_go_forwards()
+    public void A_reversing_car_is_in_first_gear_after_a_teleport()
     {
         var drive = new TestDrive("coupe");
         drive.Run(2, () => new(Brake: 1));
@@ -152,7 +152,7 @@ public class PedalTests
     [Theory]
     [InlineData(-1)]
     [InlineData(3)]
-    public void Who_shifts_by_hand_arrives_in_first_gear(int gear)
+    public void A_car_with_manual_shifting_is_in_first_gear_after_a_teleport(int gear)
     {
         var drive = new TestDrive("coupe");
         drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Manual);
@@ -166,7 +166,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Before_a_race_it_neither_moves_nor_steers()
+    public void A_car_held_for_a_race_start_neither_moves_nor_steers()
     {
         var drive = new TestDrive("coupe");
         drive.Car.carController.SetRaceStagingHold(true);
@@ -177,7 +177,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Who_backs_up_to_a_race_stands_ready_to_go_forwards_whatever_the_brake_does()
+    public void A_reversing_car_held_for_a_race_start_changes_to_first_gear()
     {
         var drive = new TestDrive("coupe");
         drive.Run(2, () => new(Brake: 1));
@@ -188,7 +188,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Without_ignition_the_needle_falls_and_gas_starts_the_engine_again()
+    public void The_gas_pedal_restarts_an_engine_that_was_switched_off()
     {
         var drive = new TestDrive("coupe");
         drive.Car.SetIgnitionState(false);
@@ -199,7 +199,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void A_falling_car_whose_wheels_turn_backwards_falls_freely()
+    public void Spinning_wheels_do_not_affect_how_a_car_falls()
     {
         var drive = new TestDrive("coupe");
         drive.Body.Position += new Vector3(0, 30, 0);
@@ -209,7 +209,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void It_lands_a_jump_on_its_wheels_and_is_calm_at_once()
+    public void A_car_settles_quickly_after_landing_a_jump()
     {
         var drive = new TestDrive("coupe");
         float rest = drive.Last.Position.Y;
@@ -224,7 +224,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void What_the_player_drives_and_hits_is_counted()
+    public void Distance_top_speed_and_crashes_are_counted_in_the_statistics()
     {
         ProgressionSaveData.Instance = new();
         var drive = new TestDrive("coupe");
@@ -242,7 +242,7 @@ public class PedalTests
     }
 
     [Fact]
-    public void Left_while_rolling_it_rolls_out_and_stays_in_first_gear()
+    public void A_car_left_while_rolling_slows_to_a_stop_in_first_gear()
     {
         var drive = new TestDrive("coupe");
         Manoeuvres.Reach(drive, 40);

@@ -28,7 +28,7 @@ public class RecoveryTests
     static void Lay(Vector3 size, Vector3 at) => new SceneObject("ground").Add<BoxCollider>(box => (box.Size, box.Centre) = (size, at - new Vector3(0, 5, 0)));
 
     [Fact]
-    public void With_no_ground_around_it_begins_again_where_players_arrive()
+    public void A_car_without_ground_nearby_is_recovered_to_the_spawn_point()
     {
         var drive = new TestDrive("hatch", layGround: LayIsletAndShore);
         drive.Car.PerformSnapRecovery();
@@ -38,7 +38,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void From_a_gorge_it_comes_onto_the_next_road_and_not_to_the_other_end_of_the_island()
+    public void A_car_in_a_gorge_is_recovered_to_the_nearest_road()
     {
         var drive = new TestDrive("hatch", start: new(-62, 0.5f, 40), layGround: static () =>
         {
@@ -58,7 +58,7 @@ public class RecoveryTests
     [Theory]
     [InlineData(false, 40, 2, 0)]
     [InlineData(true, 40, 30, 180)]
-    public void Whoever_asks_twice_comes_from_the_pavement_onto_the_road_in_its_direction(bool isInEvent, float yaw, float roadX, float roadYaw)
+    public void A_second_recovery_puts_the_car_on_the_road_facing_along_its_lane(bool isInEvent, float yaw, float roadX, float roadYaw)
     {
         var pavement = new Vector3(12, 0.1f, 50);
         var drive = new TestDrive("hatch", start: pavement, yaw: yaw, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
@@ -85,7 +85,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void The_key_beside_that_for_nitro_does_nothing_to_who_drives()
+    public void Recovery_does_nothing_while_the_car_is_driving_or_jumping()
     {
         var drive = new TestDrive("hatch", start: new(12, 0.1f, -50), layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
@@ -108,7 +108,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void Whoever_asks_at_the_lights_keeps_his_place_on_the_grid()
+    public void Recovery_before_the_start_keeps_the_car_on_its_grid_position()
     {
         var grid = new Vector3(30, 0.1f, 50);
         var drive = new TestDrive("hatch", start: grid, yaw: 180, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
@@ -123,7 +123,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void Who_starts_behind_the_first_hairpin_is_not_put_back_in_front_of_it()
+    public void A_car_that_starts_after_a_hairpin_is_not_recovered_to_a_point_before_it()
     {
         var grid = new Vector3(50, 0.1f, 45);
         var drive = new TestDrive("hatch", start: grid, layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
@@ -148,7 +148,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void From_a_hillside_it_comes_to_the_level_ground_beside_it()
+    public void A_car_on_a_hillside_is_recovered_to_level_ground_nearby()
     {
         var drive = new TestDrive("hatch", start: new(-10, 5, 0), layGround: static () =>
         {
@@ -165,7 +165,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void On_a_mountain_road_it_stays_there()
+    public void A_car_on_a_sloping_mountain_road_is_recovered_on_that_road()
     {
         var drive = new TestDrive("hatch", start: new(0, 0.5f, 0), layGround: static () =>
         {
@@ -182,7 +182,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void From_a_crowded_yard_it_comes_onto_no_roof()
+    public void A_car_in_a_crowded_yard_is_not_recovered_onto_a_roof()
     {
         var drive = new TestDrive("hatch", start: new(-6, 0.5f, 0), layGround: static () =>
         {
@@ -199,7 +199,7 @@ public class RecoveryTests
     }
 
     [Fact]
-    public void A_car_that_travels_while_it_is_being_righted_stays_there()
+    public void A_car_teleported_while_being_turned_upright_stays_at_its_new_place()
     {
         var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
         drive.Body.Teleport(new(0, 1.5f, 0), Maths.Euler(0, 0, 180));
@@ -215,7 +215,7 @@ public class RecoveryTests
     [InlineData(180, "lies on its roof")]
     [InlineData(180, "is being righted")]
     [InlineData(50, "falls back by itself")]
-    public void Left_on_its_roof_or_in_the_air_it_comes_down_onto_its_wheels_before_it_is_let_go(float roll, string state)
+    public void A_tipped_car_is_turned_upright_after_its_driver_got_out(float roll, string state)
     {
         var drive = new TestDrive("hatch", layGround: static () => Lay(new(400, 10, 400), Vector3.Zero));
         drive.Body.Teleport(new(0, 1.5f, 0), Maths.Euler(0, 0, roll));

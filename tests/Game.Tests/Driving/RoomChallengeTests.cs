@@ -13,7 +13,7 @@ public sealed class RoomChallengeTests : IDisposable
     }
 
     [Fact]
-    public void Only_a_better_score_of_the_running_round_is_told()
+    public void Only_a_better_score_in_the_current_round_is_reported()
     {
         var drive = new TestDrive("coupe");
         UserDetails.Instance = new() { Account = new() { UserId = "ann", Username = "Ann" } };

@@ -25,7 +25,7 @@ public class SurfaceTests
     [InlineData(900, 1, GroundTags.Sand, SurfaceTagResolver.Source.ChunkSurfaceResolver)] // beyond the edge
     [InlineData(101, 6, GroundTags.Asphalt, SurfaceTagResolver.Source.ColliderTag)] // a cell without a name
     [InlineData(106, 6, GroundTags.Asphalt, SurfaceTagResolver.Source.ColliderTag)] // a cell that is not in the palette
-    public void A_place_has_the_name_of_its_cell_or_else_of_its_collider(float x, float z, string tag, SurfaceTagResolver.Source source)
+    public void The_surface_tag_comes_from_the_map_cell_or_else_from_the_collider(float x, float z, string tag, SurfaceTagResolver.Source source)
     {
         map.Configure(Vector2.Zero, new(10, 10), 2, 2, "", [GroundTags.Grass, GroundTags.Sand, ""], [0, 1, 2, 255]);
         Assert.Equal(tag, SurfaceTagResolver.ResolveTag(road, new(x, 0, z), GroundTags.Rock, out var found));
@@ -34,7 +34,7 @@ public class SurfaceTests
     }
 
     [Fact]
-    public void Under_a_wheel_baked_ground_knows_each_triangle()
+    public void Each_wheel_gets_the_surface_of_the_triangle_below_it()
     {
         var drive = new Kestrava.Tests.Driving.TestDrive("hatch", layGround: () =>
         {
@@ -57,7 +57,7 @@ public class SurfaceTests
     [InlineData("Old CLIFF", GroundTags.Rock)]
     [InlineData("Mud", GroundTags.Ground)]
     [InlineData("Plaster", "")]
-    public void A_material_says_in_its_name_what_ground_it_is(string name, string tag)
+    public void The_surface_tag_is_derived_from_the_material_name(string name, string tag)
     {
         Assert.Equal(tag.Length > 0, SurfaceTagMap.TryGetKnownLayerTag(name, out string found));
         Assert.Equal(tag, found);
@@ -70,11 +70,11 @@ public class SurfaceTests
     [InlineData(0.5f, 0.5f, 0.5f, 1)]
     [InlineData(0.6f, 0.2f, 1, 0.5f)]
     [InlineData(7, 0.2f, 1, 1)]
-    public void An_effect_grows_from_its_threshold(float input, float threshold, float full, float response) =>
+    public void A_surface_effect_grows_from_its_threshold_to_full_strength(float input, float threshold, float full, float response) =>
         Assert.Equal(response, SkidmarkManager.SurfaceType.EvaluateResponse(input, threshold, full), 1e-5f);
 
     [Fact]
-    public void The_first_ground_answers_for_unknown_ones()
+    public void Unknown_surfaces_use_the_first_surface_type()
     {
         var marks = chunk.Add<SkidmarkManager>();
         Assert.Equal(GroundTags.Asphalt, marks.GetSurfaceType("Ground_Moon").tag);

@@ -10,7 +10,7 @@ public class SuspensionTests
     readonly TestDrive drive = new("coupe");
 
     [Fact]
-    public void Tuned_settings_reach_the_wheels_and_do_not_add_up()
+    public void Suspension_settings_reach_the_wheels_and_can_be_applied_twice()
     {
         var (left, right) = (drive.Car.axles[0].leftWheel, drive.Car.axles[0].rightWheel);
         Assert.Equal((0.35f, 18000f, 3000f, 3200f), (left.SpringMaxLength, left.SpringMaxForce, left.BumpRate, left.ReboundRate));
@@ -27,7 +27,7 @@ public class SuspensionTests
     }
 
     [Fact]
-    public void A_preview_holds_until_the_values_change()
+    public void A_suspension_preview_lasts_until_the_saved_settings_change()
     {
         var suspension = drive.Car.carSuspensionManager;
         var saved = drive.Car.carValuesManager.SuspensionSettings;
@@ -49,7 +49,7 @@ public class SuspensionTests
 
     [Theory]
     [InlineData(0.02f), InlineData(1)] // too little gas to move it, and all of it
-    public void A_parked_car_does_not_drop_on_its_springs_when_the_engine_pulls(float gas)
+    public void A_parked_car_does_not_sink_when_it_pulls_away(float gas)
     {
         drive.Run(5, until: () => drive.Body.IsSleeping);
         Assert.True(drive.Body.IsSleeping);
@@ -65,7 +65,7 @@ public class SuspensionTests
     [Theory]
     [InlineData("coupe", 0.25f, 5000), InlineData("coupe", 0.8f, 5000), InlineData("pickup", 0.25f, 5000), InlineData("hatch", 0.25f, 5000)]
     [InlineData("supercar", 0.25f, 5000), InlineData("supercar", 0.25f, 18000), InlineData("arc", 0.25f, 18000)]
-    public void Neither_low_springs_nor_soft_ones_nor_large_tyres_bring_the_tyres_through_the_wings(string carId, float rideHeight, float stiffness)
+    public void Tyres_never_poke_through_the_bodywork_of_a_low_or_soft_car(string carId, float rideHeight, float stiffness)
     {
         var low = new TestDrive(carId);
         var settings = low.Car.carValuesManager.SuspensionSettings;
@@ -84,7 +84,7 @@ public class SuspensionTests
     }
 
     [Fact]
-    public void The_widest_tyres_do_not_let_a_car_down_as_far()
+    public void A_car_with_the_widest_tyres_cannot_be_lowered_as_far()
     {
         var low = new TestDrive("roadster");
         var settings = low.Car.carValuesManager.SuspensionSettings;
@@ -99,7 +99,7 @@ public class SuspensionTests
 
     [Theory]
     [InlineData("coupe"), InlineData("saloon"), InlineData("roadster")]
-    public void A_car_whose_nose_is_tuned_down_and_tail_up_climbs_a_kerb(string carId)
+    public void A_car_with_a_lowered_nose_and_raised_tail_can_climb_a_kerb(string carId)
     {
         var wedge = new TestDrive(carId, layGround: static () =>
         {
@@ -115,7 +115,7 @@ public class SuspensionTests
     }
 
     [Fact]
-    public void Tyre_sizes_change_the_wheels_that_it_drives_on()
+    public void Tyre_sizes_set_the_width_and_radius_of_the_simulated_wheels()
     {
         drive.Car.carValuesManager.FrontWheel = new(1, 245, 35, 19);
         drive.Car.carValuesManager.RearWheel = new(1, 275, 30, 19);

@@ -45,7 +45,7 @@ public class WheelTests
     }
 
     [Fact]
-    public void A_car_stands_on_its_springs_and_falls_asleep()
+    public void A_resting_car_settles_on_its_springs_and_goes_to_sleep()
     {
         LayPlane(0);
         Run(4);
@@ -56,7 +56,7 @@ public class WheelTests
     }
 
     [Fact]
-    public void Left_on_a_hill_it_stays()
+    public void A_car_left_on_a_hill_does_not_roll()
     {
         LayPlane(15);
         body.Teleport(body.Position, Engine.Numbers.Maths.Euler(-15, 0, 0));
@@ -67,7 +67,7 @@ public class WheelTests
     }
 
     [Fact]
-    public void It_pulls_away_turns_right_and_brakes_in_a_believable_distance()
+    public void A_car_accelerates_steers_and_brakes_realistically()
     {
         LayPlane(0);
         Run(1);
