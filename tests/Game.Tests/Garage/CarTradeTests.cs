@@ -117,7 +117,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData(false)] // on another device
     [InlineData(true)]  // to a player in the same room, but cut off before the result arrived
-    public void Whoever_drives_a_car_that_he_has_sold_gets_another_of_his(bool wasCutOff)
+    public void A_player_driving_a_car_that_was_sold_gets_another_of_their_cars(bool wasCutOff)
     {
         var ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare());
         ann.Do(static () =>
@@ -145,7 +145,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void The_plate_from_the_showroom_becomes_a_number_of_its_own()
+    public void Every_bought_car_gets_its_own_licence_plate_number()
     {
         var ann = Enter("ann", 6);
         string[] plates = ann.Ask(static () =>
@@ -167,7 +167,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void Whoever_is_asked_whether_he_buys_a_car_is_asked_no_more_when_it_has_gone_or_he_races(bool races)
+    public void The_buy_prompt_closes_when_the_car_is_gone_or_the_player_starts_an_event(bool races)
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -185,7 +185,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Whoever_rolls_on_while_he_reads_the_price_of_a_car_is_still_asked_whether_he_buys_it(bool isBeforeRing)
+    public void The_buy_prompt_stays_open_when_the_player_rolls_out_of_a_selling_point(bool isBeforeRing)
     {
         var (_, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -216,7 +216,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The buyer pressed twice. Declining another question would not take back the first answer.</summary>
     [Fact]
-    public void Whoever_has_said_yes_is_not_asked_again_while_he_waits_for_the_car()
+    public void A_buyer_is_not_asked_again_while_waiting_for_the_car()
     {
         var (ann, bob) = WithAnOffer();
         ann.Do(static () => line = "cut");
@@ -234,7 +234,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void Whose_seller_has_died_reads_for_whom_he_waits()
+    public void A_buyer_is_told_that_the_seller_does_not_respond()
     {
         var (ann, bob) = WithAnOffer();
         town.Kill(ann);
@@ -270,7 +270,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>Authority over the car changes during the sale, as when a friend gets out of it.</summary>
     [Fact]
-    public void A_sale_outlives_its_referee()
+    public void A_sale_completes_although_authority_over_the_car_changes()
     {
         var (ann, bob) = WithAnOffer();
         line = "";
@@ -283,7 +283,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The request reaches a peer that has just given up authority over the car, and is repeated to the next one.</summary>
     [Fact]
-    public void A_third_one_talks_nobody_out_of_a_sale()
+    public void A_message_from_a_third_player_cannot_disrupt_a_sale()
     {
         var (ann, bob) = WithAnOffer();
         var eve = Enter("eve", 0);
@@ -297,7 +297,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void A_question_that_nobody_heard_is_asked_again()
+    public void A_lost_purchase_request_is_sent_again()
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
@@ -312,7 +312,7 @@ public sealed class CarTradeTests : IDisposable
     static string refusal = "";
 
     [Fact]
-    public void Whose_seller_leaves_in_the_middle_hears_it_at_once()
+    public void A_buyer_is_told_at_once_when_the_seller_leaves()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () =>
@@ -331,7 +331,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_car_whose_buyer_has_left_leaves_the_room_too(bool isBackAtOnce)
+    public void A_sold_car_leaves_the_room_if_its_buyer_has_left(bool isBackAtOnce)
     {
         var (ann, bob) = WithAnOffer();
         ann.Do(static () => line = "cut");
@@ -346,7 +346,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void A_car_goes_from_hand_to_hand_and_the_money_back()
+    public void A_sale_gives_the_car_to_the_buyer_and_the_money_to_the_seller()
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         bob.Do(static () => { MarketplaceService.TryBuyVehicleLobby(AnnsCar); MarketplaceService.TryBuyVehicleLobby(AnnsCar); }); // pressed twice
@@ -370,7 +370,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("a stranger simulates the car and writes another price on the sign")]
     [InlineData("the seller takes it back")]
     [InlineData("he did not ask")]
-    public void What_goes_wrong_costs_nobody_anything(string fault)
+    public void A_failed_sale_costs_neither_side_money_or_a_car(string fault)
     {
         var (ann, bob) = WithAnOffer();
         switch (fault)
@@ -426,7 +426,7 @@ public sealed class CarTradeTests : IDisposable
     static CarValuesManager Look() => AnnsCar!.carManager.carValuesManager;
 
     [Fact]
-    public void Whoever_buys_his_own_car_back_has_it_where_it_stands()
+    public void A_seller_can_buy_the_car_back_where_it_stands()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => AnnsCar!.AskForPurchase());
@@ -447,7 +447,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void Of_two_buyers_one_gets_the_car_and_one_pays()
+    public void Only_one_of_two_buyers_pays_and_gets_the_car()
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
@@ -467,7 +467,7 @@ public sealed class CarTradeTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_buys_two_cars_at_once_has_one_of_them_in_the_room()
+    public void A_buyer_of_two_cars_has_only_one_of_them_in_the_room()
     {
         var (ann, bob) = WithAnOffer();
         var cid = Enter("cid", -9);
@@ -489,7 +489,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("has driven on")]
     [InlineData("drives off")]
     [InlineData("rides with a friend")]
-    public void A_car_that_comes_late_waits_in_the_garage(string meanwhile)
+    public void A_bought_car_that_arrives_late_goes_to_the_garage(string meanwhile)
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         var driver = meanwhile == "rides with a friend" ? town.EnterOnFoot("cid", -6, static () => Prepare(areCarsSeen: true)) : bob;
@@ -519,7 +519,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
     [InlineData("the buyer is killed after he gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
     [InlineData("the seller is killed after the buyer gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
-    public void Whoever_is_cut_off_in_the_middle_catches_up(string fault, string buyersLine, string annsPurse, string bobsPurse)
+    public void An_interrupted_sale_is_settled_correctly_after_reconnecting(string fault, string buyersLine, string annsPurse, string bobsPurse)
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static (string state) => line = state, buyersLine);
@@ -539,7 +539,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The seller learns first that the car is sold, and hands it over.</summary>
     [Fact]
-    public void A_car_waits_for_a_buyer_who_has_not_heard_yet_that_it_is_his()
+    public void A_sold_car_waits_for_a_buyer_who_has_not_received_the_result_yet()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => line = "deaf");
@@ -555,7 +555,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData("cut", OwnedCarSwitchResult.Denied)] // a buyer is paying for it
     [InlineData("", OwnedCarSwitchResult.Failed)]    // it is sold, and the seller's list was still open
-    public void A_seller_cannot_call_the_car_any_more(string buyersLine, OwnedCarSwitchResult expected)
+    public void A_seller_cannot_summon_a_car_that_is_being_sold(string buyersLine, OwnedCarSwitchResult expected)
     {
         var (ann, bob) = WithAnOffer();
         string key = ann.Ask(static () => AnnsCar!.SaleOwnedCarKey);
@@ -570,7 +570,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_seller_does_not_drive_off_in_the_car_that_he_sells(bool isLate)
+    public void A_seller_cannot_drive_away_in_a_car_once_the_sale_is_agreed(bool isLate)
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         bob.Do(static () => line = "cut");
@@ -593,7 +593,7 @@ public sealed class CarTradeTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_car_that_went_with_its_seller_comes_from_the_garage(bool hasAnother)
+    public void A_sold_car_that_left_with_its_seller_spawns_from_the_buyers_garage(bool hasAnother)
     {
         var (ann, bob) = WithAnOffer(static () => Prepare(areCarsSeen: true));
         if (hasAnother) bob.Do(Walkers.BringCar); // and stays in it
@@ -613,7 +613,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The seller has a modified game, which takes the money but does not hand the car over.</summary>
     [Fact]
-    public void A_car_that_its_seller_keeps_comes_from_the_garage_too()
+    public void A_sold_car_that_the_seller_withholds_spawns_from_the_buyers_garage()
     {
         var (ann, bob) = WithAnOffer();
         bob.Do(static () => AnnsCar!.AskForPurchase());
@@ -626,7 +626,7 @@ public sealed class CarTradeTests : IDisposable
 
     /// <summary>The others removed the car, and the room never knew that Bob owned it.</summary>
     [Fact]
-    public void Whoever_was_away_for_long_finds_the_car_that_he_has_bought()
+    public void A_buyer_who_reconnects_late_finds_the_bought_car_again()
     {
         var (ann, bob) = WithAnOffer();
         ann.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("bob"));
@@ -649,7 +649,7 @@ public sealed class CarTradeTests : IDisposable
     [InlineData("")]
     [InlineData("its seller sat in it")]
     [InlineData("its buyer rides in it")]
-    public void A_bought_car_wears_its_livery_and_its_plate(string before)
+    public void A_bought_car_keeps_its_livery_and_licence_plate(string before)
     {
         var (ann, bob) = WithAnOffer();
         if (before == "its seller sat in it")

@@ -6,7 +6,7 @@ namespace Kestrava.Game.Tests.Garage;
 public sealed class PartFigureTests
 {
     [Fact]
-    public void A_part_tells_what_it_changes_in_per_cent()
+    public void The_effect_of_a_part_is_shown_as_a_percentage()
     {
         var (pulled, both) = (CarInformationPanel.GetDrivetrainScores(0), CarInformationPanel.GetDrivetrainScores(2));
         Assert.Equal((225, 72.7), (CarInformationPanel.Change(pulled.Drift, both.Drift), Math.Round(CarInformationPanel.Change(pulled.Grip, both.Grip), 1)));
@@ -23,6 +23,6 @@ public sealed class PartFigureTests
     [InlineData(300, 0, 0, 400)]
     [InlineData(240, 0, 500, 600)]
     [InlineData(0, 200, 0, 300)]
-    public void The_axis_of_a_curve_ends_at_a_hundred_with_room_above_it(float highest, float lowestShown, float fixedMax, float top) =>
+    public void A_graph_axis_ends_at_a_full_hundred_above_the_highest_value(float highest, float lowestShown, float fixedMax, float top) =>
         Assert.Equal(top, CurveGraph.ComputeDisplayMax(Curve.Line(800, 0, 7000, highest), null, lowestShown, fixedMax));
 }

@@ -16,7 +16,7 @@ public sealed class PriceTagTests
     [InlineData("looks on", false)]
     [InlineData("looks at another", true)]
     [InlineData("drives on", true)]
-    public void A_question_about_a_car_goes_with_whoever_turns_to_another(string then, bool isOver)
+    public void The_buy_prompt_closes_when_the_player_turns_or_drives_away(string then, bool isOver)
     {
         GameLoop.Begin();
         var eye = new SceneObject("eye").Add<Camera>().Transform;

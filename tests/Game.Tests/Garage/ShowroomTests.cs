@@ -8,7 +8,7 @@ namespace Kestrava.Game.Tests.Garage;
 public sealed class ShowroomTests : WholeGame
 {
     [Fact]
-    public void Who_comes_back_from_the_store_can_buy_the_car_that_he_was_looking_at()
+    public void Returning_from_the_store_offers_the_selected_new_car_again()
     {
         StartGameAsRichPlayer("hatch");
         var (menu, stage) = (MenuTransitionManager.Instance!, MenuVehicleManager.Instance!);

@@ -9,7 +9,7 @@ namespace Kestrava.Game.Tests.Garage;
 public sealed class StoreTests : WholeGame
 {
     [Fact]
-    public void A_click_on_the_marked_tab_leads_back_to_its_shelf()
+    public void Clicking_the_selected_store_tab_scrolls_back_to_its_section()
     {
         StartGameAsRichPlayer("hatch");
         MenuTransitionManager.Instance!.GoStore();

@@ -36,7 +36,7 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void Every_car_keeps_its_wheels_and_its_differential_whatever_is_bought()
+    public void Buying_other_parts_keeps_the_drivetrain_and_differential_of_a_car()
     {
         StartGameAsRichPlayer("hatch");
         CurrencyManager.AddCurrency(CurrencyType.Cash, 5_000_000);
@@ -71,7 +71,7 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void A_double_click_buys_one_step()
+    public void A_double_click_buys_only_one_upgrade_step()
     {
         StartGameAsRichPlayer("hatch");
         Open();
@@ -97,7 +97,7 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void Whoever_has_bought_the_best_of_several_kinds_is_not_led_to_a_lesser_one()
+    public void After_buying_the_best_part_the_next_offer_is_not_a_lesser_one()
     {
         StartGameAsRichPlayer("hatch");
         Open();
@@ -114,7 +114,7 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void Whose_car_is_bought_while_he_improves_it_goes_on_with_the_parts_of_his_next_one()
+    public void A_player_whose_car_is_sold_while_upgrading_continues_with_the_next_car()
     {
         StartGameAsRichPlayer("hatch");
         string sold = UserDetails.Instance!.SelectedOwnedCarKey!, kept = CarOwnershipManager.AcquireCar(CarRegistryHolder.GetCarList()[0]);
@@ -152,7 +152,7 @@ public sealed class UpgradeTests : WholeGame
     ];
 
     [Fact]
-    public void A_car_that_got_parts_which_nobody_paid_is_as_it_was_built_again()
+    public void Unpaid_parts_in_old_saves_are_reset_to_the_stock_parts()
     {
         StartGameAsRichPlayer("hatch");
         foreach (var (car, part, bought, number, kept, mended) in misfitted)
@@ -178,7 +178,7 @@ public sealed class UpgradeTests : WholeGame
     }
 
     [Fact]
-    public void A_car_that_comes_back_without_its_list_of_parts_still_has_them()
+    public void Upgrades_are_restored_when_the_server_copy_has_no_parts_list()
     {
         StartGameAsRichPlayer("coupe");
         foreach (var part in (UpgradePartType[])[UpgradePartType.Tires, UpgradePartType.Tires, UpgradePartType.Differential])
