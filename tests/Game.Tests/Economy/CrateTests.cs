@@ -36,7 +36,7 @@ public sealed class CrateTests : PlayerWithMoney
     static CrateDefinition Crate(string id) => References.CrateDatabase!.Get(id)!;
 
     [Fact]
-    public void The_chances_that_the_player_reads_are_those_of_the_rolls()
+    public void The_displayed_crate_chances_match_the_actual_rolls()
     {
         CarOwnershipManager.AcquireCar(Model("hatch"));
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(40));
@@ -67,7 +67,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void At_the_threshold_something_good_is_certain()
+    public void A_good_reward_is_guaranteed_at_the_pity_threshold()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -89,7 +89,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Nothing_but_a_car_ends_the_row_that_leads_to_one()
+    public void Only_winning_a_car_resets_the_count_towards_a_guaranteed_car()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -106,7 +106,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Cars_are_promised_only_to_whoever_can_win_one()
+    public void A_crate_advertises_cars_only_to_players_who_can_win_one()
     {
         var crate = Crate("exotic");
         Assert.Equal("Rare parts", CrateService.Describe(crate, CrateUserState.Read(null)));
@@ -115,7 +115,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Parts_for_upgrades_are_promised_only_to_whoever_has_a_step_left()
+    public void A_crate_advertises_upgrade_parts_only_if_an_upgrade_is_left_to_buy()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         string key = CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -132,7 +132,7 @@ public sealed class CrateTests : PlayerWithMoney
     }, createIfMissing: false));
 
     [Fact]
-    public void Things_are_promised_only_to_whoever_can_win_one()
+    public void A_crate_advertises_only_what_the_player_can_still_win()
     {
         string key = CarOwnershipManager.AcquireCar(Model("hatch"));
         foreach (var item in References.StoreItemDatabase!.Items.OfType<StoreItem>())
@@ -150,7 +150,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void No_crate_gives_what_the_only_car_that_it_fits_wears_already()
+    public void A_crate_never_gives_a_part_that_every_matching_car_already_has()
     {
         var kit = Model("hatch").bodyKitDatabase!.frontBumpers[^1]!;
         var texture = Content.PaintTextures.textures.Find(static texture => texture.acquisition == StoreAcquisition.Crate)!;
@@ -171,7 +171,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Exhausts_are_only_for_who_has_a_car_that_burns_something()
+    public void Exhausts_are_offered_only_to_owners_of_a_combustion_car()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         CarOwnershipManager.AcquireCar(Model("dot"));
@@ -185,7 +185,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_new_level_is_said_to_open_only_what_fits_a_car_of_the_player()
+    public void A_new_level_announces_only_items_that_fit_the_players_cars()
     {
         var intake = References.UpgradeDatabase!.GetUpgrade(UpgradePartType.Intake)!.tiers[1]!.store!;
         StoreItem pipe = Content.CarParts.exhausts[2]!.store!, rim = References.StoreItemDatabase!.Items.Single(static item => item?.onlyForCar == "hothatch")!;
@@ -202,7 +202,7 @@ public sealed class CrateTests : PlayerWithMoney
 
     /// <summary>Players buy the crate that a locked part names, so it must hold that part.</summary>
     [Fact]
-    public void What_only_crates_hold_is_in_the_one_that_its_lock_names()
+    public void A_crate_locked_item_can_be_won_in_the_crate_that_its_lock_names()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(99));
         CarOwnershipManager.AcquireCar(Model("hatch"));
@@ -220,7 +220,7 @@ public sealed class CrateTests : PlayerWithMoney
 
     /// <summary>A car that is guaranteed after a row of crates is not replaced by anything else.</summary>
     [Fact]
-    public void The_last_car_that_there_is_to_win_is_won()
+    public void The_guaranteed_car_is_given_even_if_only_one_is_left_to_win()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(99));
         var last = Model("muscle");
@@ -234,7 +234,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_car_to_which_a_row_has_led_is_still_certain_when_the_disk_had_no_room_for_it()
+    public void A_guaranteed_car_stays_guaranteed_if_it_could_not_be_saved()
     {
         ProgressionManager.Instance!.AddXp(ProgressionManager.GetXpForLevel(60));
         var crate = new CrateDefinition
@@ -253,7 +253,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_crate_that_has_nothing_gives_the_money_back()
+    public void An_empty_crate_is_refunded()
     {
         var nothing = new CrateDefinition { id = "none", price = 500, allowedBuckets = [new(CrateBucket.BodyKit, 1)] };
         References.Content = new() { Rewards = new() }; // pays nothing
@@ -265,7 +265,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Whoever_opened_one_crate_on_two_devices_gets_the_next_that_he_pays_for()
+    public void A_paid_crate_is_received_although_the_last_one_was_opened_on_two_devices()
     {
         var crate = new CrateDefinition { id = "some", price = 500 };
         CrateService.Change(CrateService.GetOrCreateCrateInventory().OwnedCrates, crate.id, -1);
@@ -274,7 +274,7 @@ public sealed class CrateTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Free_crates_come_once_per_cooldown_and_cash_prices_rise_in_between()
+    public void Free_crates_have_a_cooldown_and_crate_prices_rise_in_between()
     {
         CarOwnershipManager.AcquireCar(Model("hatch"));
         var crate = Crate("junkyard");

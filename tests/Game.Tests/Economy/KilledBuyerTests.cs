@@ -31,7 +31,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
     readonly List<Dictionary<string, byte[]>> moments = []; // all files, as the next start finds them after a kill at that moment
 
     [Theory, MemberData(nameof(Deeds))]
-    public void Nothing_is_lost(string deed)
+    public void A_crash_during_a_purchase_loses_neither_money_nor_goods(string deed)
     {
         CurrencyManager.AddCurrency(CurrencyType.Cash, 500_000);
         Assert.NotEmpty(CarOwnershipManager.AcquireCar(Model("coupe")));
@@ -73,7 +73,7 @@ public sealed class KilledBuyerTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_prize_that_the_player_was_just_looking_at_is_paid_once_at_the_next_start()
+    public void A_prize_still_on_screen_during_a_crash_is_paid_once_at_the_next_start()
     {
         Player.OpenPrizes.Add(new("hill", Stars: 2, Cash: 1500, Gold: 0, Gem: 3, Xp: 750));
         UserDetailsJsonHandler.SaveUserDetailsSync(Player);

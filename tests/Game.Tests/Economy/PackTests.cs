@@ -27,7 +27,7 @@ public sealed class PackTests : PlayerWithMoney
     [InlineData(PlatformStore.Mood.Sells, 150, 150)]
     [InlineData(PlatformStore.Mood.Refuses, 0, 0)]
     [InlineData(PlatformStore.Mood.Waits, 0, 150)] // paid by the next start
-    public void A_pack_is_paid_once_whatever_the_store_does(PlatformStore.Mood mood, int gems, int gemsLater)
+    public void A_currency_pack_is_credited_at_most_once_whatever_the_store_answers(PlatformStore.Mood mood, int gems, int gemsLater)
     {
         var shop = Shop();
         shop.Store.Answers = mood;
@@ -41,7 +41,7 @@ public sealed class PackTests : PlayerWithMoney
 
     /// <summary>The store never heard that the pack was given, so it sends the order again and again.</summary>
     [Fact]
-    public void An_order_that_comes_again_is_not_paid_again()
+    public void A_repeated_store_order_is_not_credited_twice()
     {
         var shop = Shop();
         string? order = null;
@@ -55,7 +55,7 @@ public sealed class PackTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Without_a_shop_nobody_gets_a_pack()
+    public void Packs_cannot_be_bought_while_the_store_is_closed()
     {
         PlatformStore.IsOpen = false;
         var shop = Shop();
@@ -65,7 +65,7 @@ public sealed class PackTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Packs_hold_what_they_say()
+    public void Gold_packs_contain_the_advertised_amount()
     {
         Assert.Equal([200, 600, 1350, 3000, 0, 0, 50], ((int[])[50, 150, 340, 750, 0, 6, 7]).Select(IapPurchaseDefinitions.GoldPackAmount));
         Assert.Equal(("0", "1a47e90b"), (IapManager.StableHash(""), IapManager.StableHash("abc")));

@@ -67,7 +67,7 @@ public sealed class TenHoursTests : PlayerWithMoney
         .Where(model => model.store is { currency: CurrencyType.Cash, price: > 0 } item && item.tier > car.store!.tier).MinBy(model => model.store!.price);
 
     [Fact]
-    public void Money_neither_runs_dry_nor_piles_up()
+    public void Income_and_prices_stay_balanced_over_ten_hours_of_play()
     {
         (car, drift) = (Model("hatch"), new SceneObject("Car").Add<DriftDetector>());
         Assert.True(car.store!.GetPrice().TrySpend());

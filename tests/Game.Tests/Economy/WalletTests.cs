@@ -12,7 +12,7 @@ namespace Kestrava.Game.Tests.Economy;
 public sealed class WalletTests : PlayerWithMoney
 {
     [Fact]
-    public void A_new_player_has_money_and_keeps_what_is_left()
+    public void A_new_player_has_starting_money_and_the_balance_survives_a_restart()
     {
         Assert.Equal(FirstRunService.InitialCash, CurrencyManager.Cash);
         Assert.True(new CurrencyAmount(12500, CurrencyType.Cash).TrySpend());
@@ -28,7 +28,7 @@ public sealed class WalletTests : PlayerWithMoney
     [InlineData(40001, 1, 5, false, CurrencyType.Cash)]
     [InlineData(0, 1, 0, false, CurrencyType.Gold)]
     [InlineData(0, -1, 0, true, CurrencyType.Cash)]
-    public void A_cost_is_paid_whole_or_not_at_all(int cash, int gold, int gem, bool isPaid, CurrencyType missing)
+    public void A_cost_is_paid_in_full_or_not_at_all(int cash, int gold, int gem, bool isPaid, CurrencyType missing)
     {
         CurrencyManager.AddCurrency(CurrencyType.Gem, 4);
         var cost = new CurrencyCostBundle { cash = cash, gold = gold, gem = gem };
@@ -38,7 +38,7 @@ public sealed class WalletTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Balances_stop_at_the_largest_number_and_below_nothing()
+    public void Balances_never_overflow_or_become_negative()
     {
         CurrencyManager.AddCurrency(CurrencyType.Cash, int.MaxValue);
         Assert.Equal(int.MaxValue, UserDetails.Instance!.Progress.Cash);
@@ -49,7 +49,7 @@ public sealed class WalletTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_change_is_counted_where_it_is_first_seen_and_nowhere_again()
+    public void A_balance_change_is_animated_only_on_the_first_screen_that_shows_it()
     {
         static Text ShowOn(string screen)
         {
@@ -70,7 +70,7 @@ public sealed class WalletTests : PlayerWithMoney
     }
 
     [Fact]
-    public void A_deal_is_settled_by_the_server_where_it_was_made()
+    public void A_car_deal_is_settled_only_for_the_account_that_made_it()
     {
         var details = UserDetails.Instance!;
         CarDeal here = new("1-100-a", "hatch~1", 100, IsSale: true), elsewhere = new("2-100-a", "hatch~2", 100, IsSale: true) { Player = "another" };
@@ -114,11 +114,11 @@ public sealed class WalletTests : PlayerWithMoney
     [InlineData("{xp} XP {Gold}", "4,150 XP {Gold}")]
     [InlineData("{bonus} and {cash", "{bonus} and {cash")]
     [InlineData("{inlinex}", "1,500 <sprite=0> 20 <sprite=2>")]
-    public void Templates_tell_a_reward(string template, string text) =>
+    public void Reward_texts_are_filled_with_the_amounts(string template, string text) =>
         Assert.Equal(text, Reward.WithDerivedXp(1500, 0, 20).ApplyTemplate(template));
 
     [Fact]
-    public void Experience_follows_the_money_unless_it_is_given()
+    public void XP_is_derived_from_the_money_unless_it_is_set()
     {
         Assert.Equal((2, 4, 50), (Reward.WithDerivedXp(25, 0, 0).Xp, Reward.WithDerivedXp(35, 0, 0).Xp, Reward.WithDerivedXp(0, 1, 0).Xp));
         var reward = Reward.WithDerivedXp(100, 1, 0);
@@ -130,7 +130,7 @@ public sealed class WalletTests : PlayerWithMoney
 
     /// <summary>The car had already been given on another of the player's devices, and this one learns of that after days of driving it.</summary>
     [Fact]
-    public void A_car_that_goes_back_leaves_what_was_bought_for_it()
+    public void Taking_back_a_car_refunds_its_upgrades_and_keeps_its_bought_parts()
     {
         var before = Belongings.Now;
         string key = CarOwnershipManager.AcquireCar(Model("hatch"));
