@@ -43,7 +43,7 @@ public class CarCalculationTests
 
     [Theory]
     [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
-    public void Figures_of_a_car(string name, CarValuesData car, double topSpeed, double to100, double hp, int gear, double handling, double braking)
+    public void Car_figures_are_correct(string name, CarValuesData car, double topSpeed, double to100, double hp, int gear, double handling, double braking)
     {
         var stats = Calculation.CalculateAllStats(car, returnTorqueCurve: false);
         Assert.True(gear == stats.topSpeedGear, name);
@@ -59,7 +59,7 @@ public class CarCalculationTests
     }
 
     [Fact]
-    public void Torque_follows_the_peaks()
+    public void The_torque_curve_passes_through_its_peaks()
     {
         var torque = Calculation.GenerateTorqueCurve(800, 6500,
             new() { baseTorque = 140, peakTorqueNm = 140, peakTorqueRpm = 4000, peakPowerHp = 100, peakPowerRpm = 6000 });
@@ -69,7 +69,7 @@ public class CarCalculationTests
     }
 
     [Fact]
-    public void Curves_never_swing_beyond_their_keys()
+    public void Monotone_curves_never_overshoot_their_keys()
     {
         var merged = Calculation.CreateMonotoneCubicCurve([new(2000, 5), new(1000, 1), new(1000.00005f, 3)]);
         Assert.Equal([new(1000, 3, 0.002f, 0.002f), new(2000, 5, 0.002f, 0.002f)], merged.Keys.ToArray());
@@ -80,7 +80,7 @@ public class CarCalculationTests
     }
 
     [Fact]
-    public void Cars_that_cannot_run_give_no_figures()
+    public void Cars_that_cannot_drive_have_no_performance_figures()
     {
         var gearbox = new Calculation.GearboxPartData(-1, [9]);
         Assert.Equal(-1, Calculation.Calculate0to100kphTime(hatchback, 0.3f, new Curve(new CurveKey(800, 500)), gearbox)); // its only gear ends at 20 km/h
@@ -103,7 +103,7 @@ public class CarCalculationTests
     [InlineData(100, 1, 2240)] // held at the stall floor
     [InlineData(400, 1, 4218.2)] // ahead of the wheels
     [InlineData(-500, 0, 5000)]
-    public void The_engine_turns_with_the_wheels(float wheelRpm, float throttle, float expected)
+    public void Engine_speed_follows_wheel_speed_and_throttle(float wheelRpm, float throttle, float expected)
     {
         Assert.Equal(expected, Calculation.CalculateICEEngagedGearRpmTarget(wheelRpm, 2.5f, 4, 800, 7000, throttle), 0.5f);
     }

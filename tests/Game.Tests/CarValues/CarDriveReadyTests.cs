@@ -35,7 +35,7 @@ public class CarDriveReadyTests
 
     [Theory]
     [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
-    public void The_first_obstacle_is_named(CarDriveReadyFail expected, Action<CarValuesData> change)
+    public void The_first_reason_why_a_car_cannot_drive_is_reported(CarDriveReadyFail expected, Action<CarValuesData> change)
     {
         var car = new CarValuesData { iceSystem = new() { gearRatios = [3, 2, 1] } };
         change(car);
@@ -43,7 +43,7 @@ public class CarDriveReadyTests
     }
 
     [Fact]
-    public void Tyre_sizes_give_the_radius()
+    public void The_wheel_radius_is_calculated_from_the_tyre_size()
     {
         Assert.True(CarDriveReady.TryGetDriveReadyRadius(new(0, 235, 25, 19), out float radius));
         Assert.Equal(0.30005f, radius, 1e-6f);

@@ -37,7 +37,7 @@ public sealed class DocumentInRoomTests : IDisposable
     static string WhatWasHeard(PeerWorld world) => world.Ask(CarParts.WhatWasHeard);
 
     [Fact]
-    public void A_change_is_heard_once_on_each_side()
+    public void A_change_raises_its_events_once_for_the_owner_and_for_others()
     {
         Assert.Equal(CarParts.Everything, WhatWasHeard(ann));
         Assert.StartsWith(CarParts.Everything, WhatWasHeard(bob));
@@ -72,7 +72,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void After_a_hitch_every_change_is_heard()
+    public void Changes_made_during_a_connection_hitch_still_raise_their_events()
     {
         WhatWasHeard(bob);
         PeerTown.Interrupt(bob, 0.5);
@@ -84,7 +84,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void A_late_joiner_sees_the_finished_car()
+    public void A_late_joiner_receives_the_complete_car()
     {
         var carl = Enter("carl");
         Assert.True(town.RunUntil(() => carl.Ask(static () => CarParts.Values != null)));
@@ -95,7 +95,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_drives_only_the_owner_saves()
+    public void Only_the_owner_saves_the_car_whoever_drives_it()
     {
         HandOver(ann, bob);
         bob.Do(static () => CarParts.Values.RPC_RequestOwnerSaveFuelState(77, 0)); // the owner has not seen Bob drive
@@ -142,7 +142,7 @@ public sealed class DocumentInRoomTests : IDisposable
     }
 
     [Fact]
-    public void A_friend_is_measured_by_the_tank_that_its_owner_left_him()
+    public void Fuel_used_by_a_friend_is_checked_against_the_level_that_the_owner_left()
     {
         int bobsNumber = bob.Ask(static () => RoomRunner.LocalPlayer.Number);
         ann.Do(static () => CarParts.Values.NoteDriver(RoomRunner.LocalPlayer));
@@ -157,7 +157,7 @@ public sealed class DocumentInRoomTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_friend_who_says_that_he_has_used_up_everything_is_believed_as_far_as_he_can_have_driven(bool ownerGetsIn)
+    public void A_friends_fuel_and_oil_report_is_limited_to_what_they_can_have_used(bool ownerGetsIn)
     {
         int bobsNumber = bob.Ask(static () => RoomRunner.LocalPlayer.Number);
         HandOver(ann, bob);
@@ -188,7 +188,7 @@ public sealed class DocumentInRoomTests : IDisposable
     [InlineData(false, false)]
     [InlineData(true, true)]
     [InlineData(false, true)]
-    public void Whoever_pays_for_anothers_car_gets_his_money_back_when_its_owner_never_hears_of_it(bool hears, bool leaves)
+    public void A_payment_for_a_friends_car_is_refunded_if_the_owner_never_receives_it(bool hears, bool leaves)
     {
         HandOver(ann, bob);
         if (hears) ann.Do(static bob => CarParts.Values.NoteDriver(new(bob)), bob.Ask(static () => RoomRunner.LocalPlayer.Number));

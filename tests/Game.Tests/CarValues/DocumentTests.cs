@@ -38,7 +38,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void Menu_and_room_keep_apart()
+    public void Menu_and_room_keep_separate_car_values()
     {
         var car = CarInWorld();
         car.Weight = 1200;
@@ -54,7 +54,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void What_cannot_be_driven_is_refused()
+    public void Values_that_make_a_car_undrivable_are_rejected()
     {
         var car = CarInMenu();
         car.Weight = 0;
@@ -71,7 +71,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void A_broken_file_is_repaired_from_the_model()
+    public void A_broken_car_file_is_repaired_from_the_stock_model()
     {
         CarInMenu();
         string path = CarJsonHandler.GetFilePath(CarParts.Key);
@@ -94,7 +94,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void A_lost_file_gives_way_to_the_car_as_the_server_has_it()
+    public void A_lost_car_file_is_restored_from_the_server()
     {
         var car = CarInMenu();
         var there = CarJsonHandler.LoadAll(CarJsonHandler.GetFilePath(CarParts.Key))!;
@@ -111,7 +111,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void Fuel_and_oil_are_as_the_car_was_left_last_on_whichever_device()
+    public void The_latest_fuel_and_oil_levels_win_across_devices()
     {
         var car = CarInMenu();
         car.SaveFuelGrimeAndOilState();
@@ -162,7 +162,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void What_a_full_disk_does_not_take_is_tried_again_in_a_while()
+    public void A_save_that_failed_on_a_full_disk_is_retried_later()
     {
         var car = CarInWorld();
         car.MarkFuelInitialized();
@@ -222,7 +222,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void Gears_end_at_the_first_that_is_none()
+    public void Gears_after_the_first_invalid_ratio_are_ignored()
     {
         var car = CarInWorld();
         car.ApplyCustomGearRatios([3.2f, 2.1f, 0, 1]);
@@ -234,7 +234,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void Nitro_is_told_in_steps()
+    public void The_nitro_level_is_replicated_in_steps()
     {
         var car = CarInWorld();
         Assert.True(car.TryGetInternalState(out var telemetry));
@@ -248,7 +248,7 @@ public sealed class DocumentTests : IDisposable
     }
 
     [Fact]
-    public void Values_cost_no_garbage()
+    public void Reading_and_changing_values_allocates_no_memory()
     {
         var car = CarInWorld();
         GameLoop.Step(1 / 60f);

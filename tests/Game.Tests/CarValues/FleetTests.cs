@@ -7,7 +7,7 @@ namespace Kestrava.Game.Tests.CarValues;
 public class FleetTests
 {
     [Fact]
-    public void Every_tier_is_a_better_car()
+    public void Cars_of_a_higher_tier_perform_better()
     {
         var models = new GameContent().Cars.cars.ConvertAll(model => model!);
         var cars = GarageCarDataUtility.ConvertToUIData(models).Zip(models, (shown, model) =>

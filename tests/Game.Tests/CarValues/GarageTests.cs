@@ -29,7 +29,7 @@ public class GarageTests
 
     [Theory]
     [MemberData(nameof(Cars), DisableDiscoveryEnumeration = true)]
-    public void Score_of_a_car(int score, CarValuesData car) => Assert.Equal(score, GarageCarDataUtility.CalculateScore(car));
+    public void The_score_of_a_car_matches_the_reference_values(int score, CarValuesData car) => Assert.Equal(score, GarageCarDataUtility.CalculateScore(car));
 
     [Theory]
     [InlineData(2, 500, 549, 2)]
@@ -42,7 +42,7 @@ public class GarageTests
         Assert.Equal(expected, GarageCarDataUtility.CalculateUpgradedTier(tier, stock, score));
 
     [Fact]
-    public void Owned_cars_stand_in_the_order_they_came()
+    public void Owned_cars_are_listed_in_the_order_they_were_acquired()
     {
         string folder = Directory.CreateTempSubdirectory("kestrava").FullName;
         GameLoop.Begin();

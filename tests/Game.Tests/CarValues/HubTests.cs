@@ -18,7 +18,7 @@ public class HubTests
     }
 
     [Fact]
-    public void Ignition_rules_the_lights()
+    public void Lights_work_only_with_the_ignition_on()
     {
         Assert.False(hub.ChangeHeadlightState());
         hub.SetIgnitionState(true);
@@ -34,7 +34,7 @@ public class HubTests
     }
 
     [Fact]
-    public void Causes_of_weakness_multiply()
+    public void Performance_modifiers_multiply()
     {
         hub.SetPerformanceModifier("fuel", 0.5f);
         hub.SetPerformanceModifier("heat", 0.8f);
@@ -47,7 +47,7 @@ public class HubTests
     }
 
     [Fact]
-    public void Telemetry_follows_the_car()
+    public void Only_the_peer_with_authority_changes_the_displayed_gear()
     {
         var telemetry = hub.carInternalState;
         Assert.True(telemetry.CanWriteState);

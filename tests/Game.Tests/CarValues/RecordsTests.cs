@@ -9,7 +9,7 @@ public class RecordsTests
     static readonly JsonSerializerOptions fields = new() { IncludeFields = true };
 
     [Fact]
-    public void Missing_keys_leave_their_defaults()
+    public void Missing_keys_get_their_default_values()
     {
         var empty = JsonSerializer.Deserialize<CarValuesData>("{}", fields)!;
         Assert.Equal(JsonSerializer.Serialize(new CarValuesData(), fields), JsonSerializer.Serialize(empty, fields));
@@ -40,7 +40,7 @@ public class RecordsTests
     }
 
     [Fact]
-    public void Decals_survive_the_file()
+    public void Decals_are_unchanged_after_saving_and_loading()
     {
         var decal = new VinylDecalData { position = new(1, 2, 3), scale = new(-1, 0.5f), text = "KV-57X4", isText = true };
         var read = JsonSerializer.Deserialize<VinylDecalData>(JsonSerializer.Serialize(decal, fields), fields)!;
@@ -65,11 +65,11 @@ public class RecordsTests
     }
 
     [Fact]
-    public void Half_a_colour_step_goes_to_the_even_number() =>
+    public void Half_colour_steps_are_rounded_to_the_even_number() =>
         Assert.Equal(new NetworkColor(128, 126, 255, 0), new NetworkColor(new Vector4(0.5f, 126.5f / 255, 7, float.NaN)));
 
     [Fact]
-    public void Upgrades_remember_what_was_bought()
+    public void Upgrades_remember_the_bought_tiers()
     {
         var upgrades = new UpgradesData();
         upgrades.AddPurchasedTier(UpgradePartType.Turbo, 2);
