@@ -27,7 +27,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     static CarPart Part(CarModel car, string name) => car.FindPart(name) ?? throw new($"{car.Id} has no {name}");
 
     [Theory, MemberData(nameof(Ids))]
-    public void Has_all_that_hangs_on_a_car(string id)
+    public void Every_car_has_all_parts_sockets_and_lights(string id)
     {
         var (car, kits) = cars[id];
         Assert.True(id.Length <= 19);
@@ -57,7 +57,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void Wheels_stand_on_the_ground_and_fit_the_tables_of_the_game(string id)
+    public void Wheels_touch_the_ground_and_match_the_games_tables(string id)
     {
         var car = cars[id].Car;
         Assert.True(content.Value.Cars.TryGetCarById(id, out var model));
@@ -75,11 +75,11 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
         new(static () => WheelParts.All().ToDictionary(static part => part.Name, static part => part.Build(0).ToMesh(part.Name)));
 
     [Fact]
-    public void A_low_tyre_and_a_tall_one_can_be_blended() =>
+    public void Low_and_tall_tyre_meshes_have_the_same_triangles() =>
         Assert.Equal(wheelParts.Value["Tire"].Indices, wheelParts.Value["Tire_tall"].Indices);
 
     [Theory, MemberData(nameof(Ids))]
-    public void Brakes_stay_behind_every_rim(string id)
+    public void Brakes_do_not_stick_out_through_any_rim(string id)
     {
         const float ring = 0.02f; // metres
         var car = cars[id].Car;
@@ -102,7 +102,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void People_fit_under_the_roof_and_reach_the_wheel(string id)
+    public void The_driver_fits_under_the_roof_and_reaches_the_steering_wheel(string id)
     {
         var car = cars[id].Car;
         var driver = car.Seats[0];
@@ -113,7 +113,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void The_driver_sees_the_road_behind_up_to_the_horizon_in_his_door_mirror(string id)
+    public void The_door_mirror_shows_the_road_behind_up_to_the_horizon(string id)
     {
         var car = cars[id].Car;
         var eyes = car.Cameras.First(static camera => camera.Name == "Cockpit").Position;
@@ -125,7 +125,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void Stays_within_its_triangles(string id)
+    public void Every_car_stays_within_its_triangle_budget(string id)
     {
         int[] most = [62_000, 10_000, 2_900];
         for (int level = 0; level < most.Length; level++)
@@ -136,7 +136,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Theory, MemberData(nameof(Ids))]
-    public void Paint_is_unrolled_on_the_sheets_of_its_side(string id)
+    public void Painted_surfaces_are_mapped_to_the_texture_sheet_of_their_side(string id)
     {
         var (car, kits) = cars[id];
         int wrong = 0, all = 0;
@@ -158,7 +158,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     [InlineData("hatch")]
     [InlineData("pickup")]
     [InlineData("roadster")]
-    public void The_same_design_gives_the_same_bytes(string id)
+    public void Building_the_same_design_twice_gives_the_same_bytes(string id)
     {
         static byte[] Bytes((CarModel Car, CarPart[][] Kits) built)
         {
@@ -172,7 +172,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Fact]
-    public void Is_read_as_it_was_written()
+    public void A_car_file_is_read_back_unchanged()
     {
         var car = cars["coupe"].Car;
         string path = Path.GetTempFileName();
@@ -194,7 +194,7 @@ public class BakedCarsTests(BuiltCars cars) : IClassFixture<BuiltCars>
     }
 
     [Fact]
-    public void A_design_out_of_range_is_refused_with_its_name()
+    public void A_design_value_out_of_range_is_rejected_by_name()
     {
         var refused = Assert.Throws<ArgumentOutOfRangeException>(() => CarFactory.Build(Fleet.Saloon with { Width = 18.5f }));
         Assert.Contains("saloon: Width is 18.5", refused.Message);

@@ -38,7 +38,7 @@ public class CarLampsTests
 
     /// <summary>The reverse light shares its glass with the signals.</summary>
     [Fact]
-    public void The_reverse_light_shines_between_the_blinks()
+    public void The_reverse_light_shines_while_the_blinking_signal_is_dark()
     {
         switches.SetRearLightState(true);
         switches.SetSignalState(left: false, right: false, hazard: true);
@@ -50,7 +50,7 @@ public class CarLampsTests
     }
 
     [Fact]
-    public void Signals_blink_on_their_side()
+    public void A_turn_signal_blinks_only_on_its_own_side()
     {
         switches.SetSignalState(left: true, right: false, hazard: false);
         Assert.Equal("Left lamps", Shining());

@@ -13,7 +13,7 @@ public sealed class CarPhotoTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)] // a list, which does not lay out what lies far beyond its edge
-    public void Of_a_long_row_of_cars_only_those_near_the_screen_are_photographed(bool isList)
+    public void Only_cars_near_the_visible_part_of_a_list_are_photographed(bool isList)
     {
         GameLoop.Begin();
         Display.Size = new(1280, 720);

@@ -27,7 +27,7 @@ public sealed class DirtSeenByOthersTests : IDisposable
     }
 
     [Fact]
-    public void Who_came_while_it_was_dirty_sees_a_washed_car_clean_after_new_paint()
+    public void A_washed_car_stays_clean_for_late_joiners_after_a_repaint()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.5);

@@ -58,7 +58,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void Every_car_can_wear_something_in_every_place()
+    public void Every_car_can_carry_a_part_in_every_slot()
     {
         foreach (var model in content.Value.Cars.Cars)
         {
@@ -82,7 +82,7 @@ public sealed class DressedCarTests : IDisposable
 
     /// <summary>A friend's game may be newer, or have custom parts.</summary>
     [Fact]
-    public void A_car_with_parts_that_nobody_knows_here_is_seen_as_its_model_was_built()
+    public void Unknown_parts_of_a_car_are_shown_as_its_stock_parts()
     {
         const int Newer = 999;
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "hatch")!);
@@ -105,7 +105,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void What_stands_on_roof_and_wing_is_not_seen_from_the_seat()
+    public void Roof_and_fender_accessories_are_hidden_in_the_interior_view()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "roadster")!);
         WaitFor(hub);
@@ -129,7 +129,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void The_neon_of_a_hidden_car_is_out()
+    public void The_neon_light_of_a_hidden_car_is_off()
     {
         var hub = Arrive(content.Value.Cars.Cars[0]!);
         WaitFor(hub);
@@ -144,7 +144,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void A_fitted_hood_takes_the_place_of_the_scoop_that_a_bonnet_is_pressed_with()
+    public void A_fitted_hood_part_replaces_the_built_in_scoop_of_the_bonnet()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "muscle")!);
         WaitFor(hub);
@@ -157,7 +157,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void The_paint_shop_offers_a_hood_only_while_there_is_something_to_paint_on_it()
+    public void The_paint_shop_offers_a_hood_part_only_if_it_can_be_painted()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);
         WaitFor(hub);
@@ -169,7 +169,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void From_the_bonnet_one_looks_over_its_hood()
+    public void The_bonnet_camera_rises_above_a_tall_hood_part()
     {
         var hub = Arrive(content.Value.Cars.Cars.First(static model => model!.carId == "pickup")!);
         WaitFor(hub);
@@ -199,7 +199,7 @@ public sealed class DressedCarTests : IDisposable
 
     /// <summary>A player who clicks quickly through the bumpers sees exactly one at any moment, and in the end the last one.</summary>
     [Fact]
-    public void Quick_clicks_never_leave_two_parts_or_none()
+    public void Fast_part_changes_always_leave_exactly_one_part_fitted()
     {
         content.Value.Cars.TryGetCarById("hatch", out var model);
         var hub = Arrive(model!);
@@ -224,7 +224,7 @@ public sealed class DressedCarTests : IDisposable
 
     /// <summary>A wing has the body's colour until it gets one of its own.</summary>
     [Fact]
-    public void A_spoiler_follows_the_body_until_it_is_painted_by_itself()
+    public void A_spoiler_has_the_body_colour_until_it_is_painted_separately()
     {
         content.Value.Cars.TryGetCarById("coupe", out var model);
         var hub = Arrive(model!);
@@ -253,7 +253,7 @@ public sealed class DressedCarTests : IDisposable
     }
 
     [Fact]
-    public void Paint_of_older_saves_finds_its_surface()
+    public void Paint_from_older_saves_is_applied_to_the_right_surface()
     {
         content.Value.Cars.TryGetCarById("coupe", out var model);
         var values = Arrive(model!).carValuesManager;

@@ -8,7 +8,7 @@ public sealed class FlagTests
 {
     /// <summary>In a long bend the wind comes from everywhere. The cloth must wave as calmly after an hour as in the first minute.</summary>
     [Fact]
-    public void A_flag_waves_as_calmly_after_an_hour()
+    public void A_flag_does_not_wave_faster_after_an_hour()
     {
         GameLoop.Begin();
         Vertex[] corners = [new() { Position = default }, new() { Position = Vector3.UnitX }, new() { Position = new(1, 0.6f, 0) }];
@@ -33,7 +33,7 @@ public sealed class FlagTests
     }
 
     [Fact]
-    public void A_borrowed_material_is_given_back()
+    public void Releasing_a_material_slot_restores_the_original_material()
     {
         var original = new Material(null, "paint (Instance) [red] [old]");
         var renderer = new SceneObject("door").Add<MeshRenderer>(door => door.Materials = [original]);

@@ -10,7 +10,7 @@ public sealed class ItemPhotoTests : IDisposable
     public void Dispose() => GameLoop.Begin();
 
     [Fact]
-    public void A_thing_that_cannot_be_read_keeps_no_other_from_being_photographed()
+    public void An_unreadable_item_does_not_block_the_photos_of_other_items()
     {
         GameLoop.Begin();
         CarContent.RegisterContent();
