@@ -62,7 +62,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void A_mode_is_stepped_in_its_own_phase_and_only_there()
+    public void A_camera_mode_is_updated_only_in_its_own_phase()
     {
         var mode = new FixedMode(CameraUpdatePhase.FixedUpdate);
         host.SetMode(mode, 0);
@@ -78,7 +78,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void A_change_of_mode_blends_and_a_moving_origin_does_not_disturb_it()
+    public void Camera_modes_blend_smoothly_across_a_shift_of_the_world_origin()
     {
         host.SetMode(new FixedMode(CameraUpdatePhase.LateUpdate), 0);
         var target = new FixedMode(CameraUpdatePhase.LateUpdate) { State = new(new(10, 0, 0), Quaternion.Identity, 40) };
@@ -95,7 +95,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Shakes_keep_the_strongest_request_and_die_out()
+    public void The_strongest_camera_shake_wins_and_fades_out()
     {
         var mode = new FixedMode(CameraUpdatePhase.LateUpdate);
         host.SetMode(mode, 0);
@@ -122,7 +122,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Views_cycle_through_the_car_and_a_new_car_keeps_one_that_it_has()
+    public void Views_cycle_and_the_chosen_view_is_kept_in_a_new_car_that_has_it()
     {
         manager.SetCurrentVehicle(Car(3), isDriver: true);
         var seen = new List<int>();
@@ -143,7 +143,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void A_pads_right_stick_looks_round_in_a_fixed_view_and_lets_it_go_back()
+    public void The_right_stick_turns_a_fixed_view_which_returns_on_release()
     {
         manager.SetCurrentVehicle(Car(1), isDriver: true);
         manager.SwitchToCamera(0);
@@ -157,7 +157,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void The_chase_view_frames_the_car_widens_with_speed_and_stays_behind_it()
+    public void The_chase_view_stays_behind_the_car_and_widens_with_speed()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -176,7 +176,7 @@ public class CameraTests
 
     /// <summary>A workshop moves the car in front of its door. A camera that glided there would show mostly wall.</summary>
     [Fact]
-    public void A_car_that_is_moved_while_a_workshop_looks_at_it_is_seen_at_its_new_place_at_once()
+    public void The_workshop_camera_jumps_along_with_a_car_that_is_moved()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -196,7 +196,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Whoever_travels_on_foot_looks_where_his_new_place_faces_and_stays_in_sight()
+    public void The_camera_faces_the_new_direction_after_a_teleport_on_foot()
     {
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
         RoomRunner.StartAlone("ann");
@@ -212,7 +212,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void With_its_back_to_a_wall_the_view_shows_the_road_and_not_the_roof()
+    public void The_chase_view_still_shows_the_road_with_a_wall_behind_the_car()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -224,7 +224,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void A_wall_behind_the_car_brings_the_view_closer_and_a_trunk_does_not()
+    public void A_wall_behind_the_car_moves_the_camera_closer_but_a_tree_trunk_does_not()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -250,7 +250,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Whoever_runs_into_a_house_sees_his_car_and_not_its_roof()
+    public void The_chase_view_keeps_its_distance_when_the_car_hits_a_house()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -269,7 +269,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void A_sliding_car_leans_the_view_by_its_setting_and_no_further()
+    public void The_camera_tilt_in_a_slide_is_limited_by_its_setting()
     {
         var car = Car(0);
         manager.SetCurrentVehicle(car, isDriver: true);
@@ -283,7 +283,7 @@ public class CameraTests
 
     [Theory]
     [InlineData(0.4f, 6), InlineData(3, 3)] // metres from the car's middle
-    public void The_drone_circles_a_car_from_outside_even_if_it_took_off_in_a_seat(float before, float then)
+    public void The_drone_circles_a_car_from_outside_even_if_started_from_a_seat(float before, float then)
     {
         var car = new SceneObject("car");
         host.Transform.Position = new(0, 1, -before);
@@ -298,7 +298,7 @@ public class CameraTests
 
     [Theory]
     [InlineData(0.4f, 5), InlineData(3, 2)] // metres from the car's middle; the last flight was three metres lower
-    public void In_a_seat_the_drone_takes_off_where_the_view_is(float before, float height)
+    public void A_drone_started_from_a_seat_ignores_the_height_of_the_last_flight(float before, float height)
     {
         var car = new SceneObject("car");
         host.Transform.Position = new(0, 5, 5 - before);
@@ -313,7 +313,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void Close_under_a_roof_the_drone_takes_off_there_and_stays_over_the_ground()
+    public void A_drone_started_under_a_roof_stays_below_it_and_above_the_ground()
     {
         new SceneObject("plain").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));
         new SceneObject("roof").Add<BoxCollider>(box => (box.Size, box.Centre) = (new(6, 0.1f, 6), new(0, 2.2f, 0)));
@@ -329,7 +329,7 @@ public class CameraTests
     }
 
     [Fact]
-    public void What_a_slope_lifted_the_drone_is_gone_with_the_next_flight()
+    public void Height_that_a_slope_added_to_the_drone_is_reset_for_the_next_flight()
     {
         var hill = new SceneObject("hill");
         hill.Add<BoxCollider>(box => (box.Size, box.Centre) = (new(400, 10, 400), new(0, -5, 0)));

@@ -42,7 +42,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void The_car_turns_under_the_finger_runs_on_and_stops()
+    public void Dragging_turns_the_orbit_view_which_then_coasts_to_a_stop()
     {
         float before = Yaw;
         Devices.ReportMouse(MouseButton.Left, true);
@@ -63,7 +63,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void A_letter_turns_the_car_once_it_has_been_let_go_since_the_road()
+    public void A_key_held_since_driving_turns_the_view_only_after_it_was_released()
     {
         Devices.ReportKey(Key.A, true);
         GameLoop.Step(Frame);
@@ -80,7 +80,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void A_new_framing_takes_the_shorter_way_round()
+    public void The_camera_takes_the_shorter_way_round_to_a_new_framing()
     {
         orbit.ApplyStateConfig(new() { overrideRotation = true, rotationX = 350 });
         Run(1.2f);
@@ -96,7 +96,7 @@ public class OrbitTests
     [Theory]
     [InlineData(false, 248)]
     [InlineData(true, 112)]
-    public void Beside_parked_cars_one_looks_from_the_other_side_or_over_them(bool isParkedOnBothSides, float yaw)
+    public void The_camera_avoids_parked_cars_by_changing_sides_or_looking_over_them(bool isParkedOnBothSides, float yaw)
     {
         foreach (float side in isParkedOnBothSides ? [-1f, 1] : (float[])[-1])
         {
@@ -111,7 +111,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void A_focus_shows_the_point_and_gives_the_old_framing_back_without_a_jump()
+    public void Clearing_a_camera_focus_returns_smoothly_to_the_old_framing()
     {
         var point = new Vector3(-0.9f, 0.7f, 0.4f);
         var (before, far) = (orbit.targetOffset, orbit.distance);
@@ -143,7 +143,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void A_window_that_becomes_narrow_shows_as_much_at_its_sides()
+    public void A_narrower_window_keeps_the_horizontal_field_of_view()
     {
         var eye = References.camera!;
         float before = HalfWidth();
@@ -155,7 +155,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void Every_screen_and_view_has_its_framing()
+    public void Every_menu_screen_and_view_has_a_camera_framing()
     {
         foreach (var state in Enum.GetValues<MenuState>()) Assert.NotNull(orbit.GetConfigForState(state));
         foreach (var view in Enum.GetValues<CustomizationViewType>())
@@ -164,7 +164,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void Every_car_shows_its_whole_rear_bumper()
+    public void The_rear_view_shows_the_whole_bumper_of_every_car()
     {
         var shown = car.Object.Add<VehicleManager>();
         shown.carManager = car.Object.Add<CarManager>();
@@ -182,7 +182,7 @@ public class OrbitTests
     }
 
     [Fact]
-    public void Every_part_is_found_on_every_car()
+    public void Every_camera_focus_point_is_found_on_every_car()
     {
         foreach (var model in new GameContent().Cars.Cars)
         {
