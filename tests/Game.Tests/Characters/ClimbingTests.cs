@@ -43,7 +43,7 @@ public class ClimbingTests
     static Vector3 EyesIn(VehicleManager car, Animator body) => car.Transform.InverseTransformPoint(body.Transform.TransformPoint(body.Bones.Eyes));
 
     [Fact]
-    public void Nobodys_head_goes_through_the_roof_while_he_gets_out()
+    public void The_head_of_a_character_stays_below_the_roof_while_getting_out()
     {
         var (ann, car) = Begin();
         ann.Sit(car);
@@ -68,7 +68,7 @@ public class ClimbingTests
     }
 
     [Fact]
-    public void Who_gets_into_a_rolling_car_sits_in_it_at_once()
+    public void A_character_who_enters_a_rolling_car_is_seated_at_once()
     {
         var (ann, car) = Begin();
         car.vehicleRigidbody.Velocity = car.Transform.Forward;

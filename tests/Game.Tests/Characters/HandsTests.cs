@@ -38,7 +38,7 @@ public class HandsTests
     }
 
     [Fact]
-    public void One_hand_takes_a_new_grip_while_the_other_one_holds()
+    public void One_hand_holds_the_steering_wheel_while_the_other_changes_its_grip()
     {
         float wheel = 0;
         (float Left, float Right) at = (0, 0);

@@ -35,7 +35,7 @@ public sealed class SeenByOthersTests : IDisposable
     }
 
     [Fact]
-    public void Whoever_was_a_figure_that_the_game_no_longer_has_is_another_one()
+    public void A_removed_character_model_is_replaced_by_another()
     {
         var ann = town.Enter("ann", Prepare);
         town.Run(0.5);
@@ -44,7 +44,7 @@ public sealed class SeenByOthersTests : IDisposable
     }
 
     [Fact]
-    public void She_looks_walks_and_waves_there_as_here()
+    public void Other_players_see_the_looks_steps_and_emotes_of_a_character()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);
@@ -89,7 +89,7 @@ public sealed class SeenByOthersTests : IDisposable
     static WeakReference? memory;
 
     [Fact]
-    public void Who_has_left_leaves_nothing_in_the_memory_of_others()
+    public void A_player_who_left_is_freed_from_the_memory_of_other_games()
     {
         var (ann, bob) = (town.Enter("ann", Prepare), town.Enter("bob", Prepare));
         town.Run(0.5);

@@ -10,7 +10,7 @@ namespace Kestrava.Game.Tests.Characters;
 public class SittingTests
 {
     [Fact]
-    public void The_lowest_roof_is_over_the_tallest_head_and_the_highest_hair()
+    public void Every_character_fits_under_the_lowest_car_roof()
     {
         const float Metal = 0.03f; // m
         GameLoop.Begin();
