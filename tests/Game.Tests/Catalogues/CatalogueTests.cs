@@ -15,7 +15,7 @@ public sealed class CatalogueTests : SaveFolder
     };
 
     [Fact]
-    public void One_holder_serves_the_first_model_of_each_id_until_it_goes()
+    public void Only_the_first_car_registry_and_the_first_model_of_an_id_are_used()
     {
         Assert.Equal((0, -1), (CarRegistryHolder.GetCarCount(), CarRegistryHolder.FindCarIndexById("plain")));
         Assert.False(CarRegistryHolder.TryGetCarById("plain", out _));
@@ -32,7 +32,7 @@ public sealed class CatalogueTests : SaveFolder
     }
 
     [Fact]
-    public void A_new_car_has_its_models_figures_and_a_full_tank()
+    public void A_new_car_has_the_values_of_its_model_and_a_full_tank()
     {
         var values = plain.ToCarValuesData();
         Assert.Equal((50, 1500, values.visual!.rearWheel), (values.currentFuelLiters, values.weight, values.visual.frontWheel));
@@ -41,7 +41,7 @@ public sealed class CatalogueTests : SaveFolder
     }
 
     [Fact]
-    public void Only_the_fitted_tier_counts_and_its_effects_multiply()
+    public void Only_the_fitted_upgrade_tier_counts_and_its_effects_multiply()
     {
         var database = new UpgradeDatabase
         {
@@ -70,7 +70,7 @@ public sealed class CatalogueTests : SaveFolder
     }
 
     [Fact]
-    public void Parts_are_found_by_their_item()
+    public void Body_kit_parts_are_found_by_their_store_item()
     {
         var shared = new StoreItem();
         var kits = new BodyKitDatabase
@@ -85,7 +85,7 @@ public sealed class CatalogueTests : SaveFolder
     }
 
     [Fact]
-    public void A_photo_stands_for_the_item_that_sells_the_car()
+    public void A_car_photo_replaces_the_icon_of_its_store_item()
     {
         StoreItem car = new() { category = StoreCategory.Car, icon = "own" }, other = new() { category = StoreCategory.Car, icon = "own" };
         var registry = new CarRegistry { cars = { new() { carId = "a", store = car }, new() { carId = "b", store = other } } };

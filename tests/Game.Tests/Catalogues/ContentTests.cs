@@ -11,7 +11,7 @@ public class ContentTests
 {
     /// <summary>Other players send the data of the cars that they sell, and forged ones must be recognised.</summary>
     [Fact]
-    public void Every_car_can_have_any_upgrades_and_nothing_better_or_worse()
+    public void Car_data_that_no_upgrade_can_produce_is_rejected()
     {
         var content = new GameContent();
         foreach (var model in content.Cars.cars)
@@ -43,7 +43,7 @@ public class ContentTests
     }
 
     [Fact]
-    public void Nothing_is_for_sale_that_makes_a_car_worse()
+    public void No_upgrade_for_sale_makes_a_car_worse()
     {
         var content = new GameContent();
         foreach (var model in content.Cars.cars)
@@ -59,7 +59,7 @@ public class ContentTests
     }
 
     [Fact]
-    public void The_tables_hold_a_whole_game()
+    public void The_tables_cover_every_tier_and_drivetrain_and_price_every_upgrade()
     {
         var content = new GameContent();
         var cars = content.Cars.cars.ConvertAll(car => car!);
@@ -81,7 +81,7 @@ public class ContentTests
     [InlineData("cars/hatch.json", "#419692", "#41969", "content/cars/hatch.json: $.paints[0].color in line ")]
     [InlineData("parts/rims.json", "\"netId\": 3", "\"netId\": 2", "content/parts/rims.json: Rim/2 is there twice")]
     [InlineData("upgrades.json", "\"price\": 900,", "", "content/upgrades.json: \"Sport filter\" of Intake has no price")]
-    public void A_mistake_is_named_with_its_file_and_entry(string file, string text, string mistake, string message)
+    public void A_table_error_names_the_file_and_the_entry(string file, string text, string mistake, string message)
     {
         string original = Storage.TablesFolder, copy = Directory.CreateTempSubdirectory("tables").FullName;
         try
