@@ -15,7 +15,7 @@ public sealed class DeveloperToolTests
     }
 
     [Fact]
-    public void Two_things_are_shown_in_turn_and_then_the_first_again()
+    public void The_benchmark_shows_two_objects_in_turn_and_reports_the_result()
     {
         SceneObject a = new("A"), b = new("B");
         var text = Canvas.New("result").Area.Child<Text>();
@@ -34,7 +34,7 @@ public sealed class DeveloperToolTests
     }
 
     [Fact]
-    public void A_key_goes_through_the_setups_of_a_scene()
+    public void A_key_cycles_through_the_performance_test_setups()
     {
         SceneObject cars = new("cars"), lamps = new("lamps");
         var costs = new SceneObject("costs").Add<PerformanceTestManager>();
@@ -58,7 +58,7 @@ public sealed class DeveloperToolTests
     [InlineData(2, 0, 0, 4, 4, 0, 4, 4, 0)]
     [InlineData(3, 0, 0, 8, 0, 8, 8, 0, 8, 3, 4)] // one that points inwards
     [InlineData(0, 0, 0, 4, 4)]
-    public void Ground_lies_between_its_anchors_with_its_face_up(int triangles, params int[] corners)
+    public void Generated_ground_fills_the_area_between_its_anchors_and_faces_up(int triangles, params int[] corners)
     {
         var ground = Templates.Build(() =>
         {

@@ -26,7 +26,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void A_change_in_the_file_counts_at_the_next_start_and_is_remembered()
+    public void Remote_config_values_apply_at_the_next_start_and_are_cached()
     {
         File.WriteAllText(RemoteFile, $$"""{ "{{Fuel}}": 1.5, "ads_enabled": "no", "prop_base_cash_reward": 75 /* for the weekend */ }""");
         StartPlatform();
@@ -47,7 +47,7 @@ public sealed class LiveConfigTests : SaveFolder
     [InlineData("""{ "prop_base_cash_rewards": 60 }""", "does not know", 15)]
     [InlineData("""{ "prop_base_cash_reward": 60 """, "left out", 15)]
     [InlineData("""[60]""", "left out", 15)]
-    public void A_mistake_in_the_file_is_told_in_words(string text, string told, int reward)
+    public void An_error_in_the_remote_config_file_is_logged(string text, string told, int reward)
     {
         var lines = new List<string>();
         void Listen(LogLevel level, string line) => lines.Add(line);
@@ -66,7 +66,7 @@ public sealed class LiveConfigTests : SaveFolder
     [InlineData("ads_enabled", "perhaps", "True")]
     [InlineData("ad_interstitial_min_interval_sec", "1,045.5", "1045.5")]
     [InlineData("debug_user_allowlist", "", "")]
-    public void Remembered_texts_are_read_like_the_games_own_value(string key, string text, string value)
+    public void Cached_config_values_are_parsed_as_the_type_of_their_default(string key, string text, string value)
     {
         Preferences.SetText("LiveConfig.Cache." + key, text);
         LiveConfigService.UseFallbackValues();
@@ -81,7 +81,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void While_the_gate_is_closed_only_the_careful_read()
+    public void Before_the_config_is_loaded_only_reads_with_a_default_are_allowed()
     {
         Preferences.SetText("LiveConfig.Cache." + Fuel, "9");
         LiveConfigService.BeginStartupLoad();
@@ -132,7 +132,7 @@ public sealed class LiveConfigTests : SaveFolder
     static readonly Task never = new TaskCompletionSource().Task;
 
     [Fact]
-    public void An_app_platform_that_never_answers_is_given_up_after_ten_seconds()
+    public void A_platform_check_without_an_answer_times_out_after_ten_seconds()
     {
         var silent = new TaskCompletionSource<AppPlatformStatus>().Task;
         StartPlatform(new SlowPlatform(silent, never), frameTime: 1, frames: 40); // a frame counts as a quarter of a second at most
@@ -144,7 +144,7 @@ public sealed class LiveConfigTests : SaveFolder
     }
 
     [Fact]
-    public void A_slow_remote_side_costs_five_seconds_and_no_more()
+    public void A_slow_remote_config_delays_the_start_by_at_most_five_seconds()
     {
         StartWithAccount();
         GameLoop.Quit();

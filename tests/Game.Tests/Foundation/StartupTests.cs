@@ -42,7 +42,7 @@ public sealed class StartupTests : SaveFolder
     }
 
     [Fact]
-    public void The_first_screen_speaks_as_the_game_did_at_last()
+    public void The_first_screen_uses_the_language_of_the_last_session()
     {
         SpeakGerman();
         StartGame();
@@ -55,7 +55,7 @@ public sealed class StartupTests : SaveFolder
     [Theory]
     [InlineData("content/", ".json")]
     [InlineData("Nothing can be saved", "kestrava")]
-    public void A_game_that_cannot_start_says_why_and_lets_the_player_leave(string what, string where)
+    public void A_failed_start_shows_the_reason_and_lets_the_player_quit(string what, string where)
     {
         string tables = Storage.TablesFolder;
         SpeakGerman();
@@ -95,7 +95,7 @@ public sealed class StartupTests : SaveFolder
     }
 
     [Fact]
-    public void A_player_drives_onto_the_island_leaves_and_drives_again()
+    public void A_player_can_enter_the_island_leave_and_enter_again()
     {
         StartGame();
         Until(() => IsMenuShown, "the menu");

@@ -18,7 +18,7 @@ public sealed class UtilityTests : SaveFolder
     [InlineData("#A=1\n=A\nA", null)]
     [InlineData("A=", "")]
     [InlineData("a=1", null)]
-    public void Build_texts_are_keys_and_values(string text, string? value) => Assert.Equal(value, EnvReader.Parse(text).GetValueOrDefault("A"));
+    public void Env_files_are_parsed_into_keys_and_values(string text, string? value) => Assert.Equal(value, EnvReader.Parse(text).GetValueOrDefault("A"));
 
     [Fact]
     public void A_seed_always_gives_the_same_short_name()
@@ -35,7 +35,7 @@ public sealed class UtilityTests : SaveFolder
     }
 
     [Fact]
-    public void Curves_keep_between_their_keys()
+    public void Smoothed_curves_do_not_overshoot_their_keys()
     {
         var linear = CurveUtility.CreateLinearCurve([new(0, 0), new(1, 2), new(1, 5), new(3, 1)]);
         Assert.Equal((2, 2, -2, -2), (linear[0].InTangent, linear[0].OutTangent, linear[3].InTangent, linear[3].OutTangent));
@@ -46,7 +46,7 @@ public sealed class UtilityTests : SaveFolder
     }
 
     [Fact]
-    public void Everybody_hears_once_of_a_new_car_and_a_new_view()
+    public void Listeners_are_notified_once_of_a_new_car_and_a_new_camera()
     {
         var heard = new List<string>();
         References.OnCarManagerInitialized += hub => heard.Add(hub != null ? "hub" : "no hub");
