@@ -18,14 +18,14 @@ public sealed class AnswerTests
     [InlineData("""{"error":""}""", "Bad Gateway")]
     [InlineData("<html>502</html>", "Bad Gateway")]
     [InlineData("", "Bad Gateway")]
-    public void A_refusal_speaks_to_the_player(string body, string error)
+    public void An_error_response_becomes_a_readable_message(string body, string error)
     {
         var response = APIManager.BuildErrorResponse<string>(HttpStatusCode.BadGateway, body, "Bad Gateway");
         Assert.Equal((error, 502, false), (response.Error, response.StatusCode, response.IsSuccess));
     }
 
     [Fact]
-    public void A_body_that_cannot_be_read_is_no_success()
+    public void An_unreadable_response_body_is_an_error()
     {
         var broken = APIManager.BuildJsonSuccessResponse<APIManager.UserCurrency>(HttpStatusCode.OK, "oops"u8.ToArray());
         Assert.StartsWith("Failed to parse response body: ", broken.Error);
@@ -34,7 +34,7 @@ public sealed class AnswerTests
     }
 
     [Fact]
-    public void News_of_an_unknown_kind_do_not_spoil_the_others()
+    public void An_unknown_notification_type_does_not_break_the_others()
     {
         const string News = """
             [{"id":"a","type":"car_sold","payload":{"car_name":"coupe~1","price":5000},"created_at":"2026-01-02T03:04:05Z"},
@@ -55,7 +55,7 @@ public sealed class AnswerTests
 
     /// <summary>One car that cannot be read must not close the market.</summary>
     [Fact]
-    public void A_broken_car_on_the_market_is_alone()
+    public void An_unreadable_car_does_not_hide_the_other_market_listings()
     {
         const string Page = """{"listings":[{"listing_id":"a","car_data":{"weight":"a ton"}},{"listing_id":"b","car_data":{"weight":900}}]}""";
         var listings = JsonSerializer.Deserialize<APIManager.PaginatedCarListingsResponse>(Page, APIManager.json)!.Listings!;
@@ -71,13 +71,13 @@ public sealed class AnswerTests
     [InlineData("loc=IV", null)]
     [InlineData("loc=1A", null)]
     [InlineData("", null)]
-    public void A_country_has_two_letters(string text, string? country) => Assert.Equal(country, APIManager.ReadCountry(text));
+    public void Only_valid_two_letter_country_codes_are_accepted(string text, string? country) => Assert.Equal(country, APIManager.ReadCountry(text));
 
     [Theory]
     [InlineData(48, 2_208_988_800 + 86_400, true)]
     [InlineData(48, 2_208_988_800, false)] // a clock that was never set
     [InlineData(47, 2_208_988_800 + 86_400, false)]
-    public async Task The_network_tells_the_time(int length, uint seconds, bool isGood)
+    public async Task The_time_is_read_only_from_a_valid_NTP_answer(int length, uint seconds, bool isGood)
     {
         using var server = new UdpClient(new IPEndPoint(IPAddress.Loopback, 0));
         var asked = APIManager.TryFetchNtpUtc("127.0.0.1", ((IPEndPoint)server.Client.LocalEndPoint!).Port);
@@ -93,7 +93,7 @@ public sealed class AnswerTests
     [InlineData(0, 0, 0)]
     [InlineData(1000, 900, 1100)]
     [InlineData(8000, 7750, 8250)]
-    public void Retries_are_spread(int pause, int least, int most)
+    public void Retry_delays_get_a_small_random_jitter(int pause, int least, int most)
     {
         int[] waits = [.. Enumerable.Range(0, 200).Select(_ => APIManager.ApplySmallRetryJitterMs(pause))];
         Assert.All(waits, wait => Assert.InRange(wait, least, most));
