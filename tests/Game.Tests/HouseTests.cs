@@ -57,7 +57,7 @@ public sealed class HouseTests
     };
 
     [Fact]
-    public void No_folder_uses_what_stands_above_it()
+    public void No_folder_uses_code_from_a_higher_layer()
     {
         var up = Arrows(typeof(GameStart).Assembly.Location).Where(arrow => Storey(arrow.From) < Storey(arrow.To)).ToArray();
         var strays = up.Where(arrow => !seesUp.ContainsKey(arrow.From) && !seenByAll.ContainsKey(arrow.To));
@@ -67,7 +67,7 @@ public sealed class HouseTests
     }
 
     [Fact]
-    public void Namespaces_follow_folders()
+    public void Namespaces_match_folders()
     {
         string game = Path.GetFullPath("../../src/Game", Storage.BakedFolder);
         var strays = from file in Directory.EnumerateFiles(game, "*.cs", SearchOption.AllDirectories)
@@ -79,7 +79,7 @@ public sealed class HouseTests
     }
 
     [Fact]
-    public void The_map_names_only_what_is_there()
+    public void The_documentation_map_names_only_existing_paths()
     {
         string top = Path.GetFullPath("../..", Storage.BakedFolder);
         var named = Regex.Matches(File.ReadAllText(Path.Combine(top, "docs/map.md")), @"`([\w./]+/[\w.]*)`").Select(match => match.Groups[1].Value).ToArray();
