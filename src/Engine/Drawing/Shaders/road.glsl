@@ -54,7 +54,7 @@ Matter road(vec3 v, vec3 n, out float film) {
         return m;
     }
 
-    vec3 fresh = vec3(.050, .051, .054), grey = vec3(.086, .086, .088);
+    vec3 fresh = vec3(.064, .065, .068), grey = vec3(.132, .131, .130);
     m.color = mix(fresh, grey, clamp(age * (.52 + .48 * tone), 0., 1.)) * stones * stain;
     // tyres polish two tracks into the lane, and what drips from engines falls between them
     float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
