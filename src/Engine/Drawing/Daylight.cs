@@ -18,6 +18,7 @@ public sealed record Daylight
     public float Exposure { get; init; }
     public float Clouds { get; init; }      // 0 clear to 1 overcast
     public float Bloom { get; init; }
+    public float Shade { get; init; } = 1;  // light in the shade, times what the sky gives: at a low sun whole streets lie in it
 
     /// <summary>At 1 the horizon is warm only near the sun. This continues after sunset, when the moon already gives the light.</summary>
     public float Warmth => MathF.Max(Maths.Clamp01(1 - Direction.Y * 3), 4 * Night * (1 - Night));
@@ -29,32 +30,32 @@ public sealed record Daylight
         {
             Sun = new(0.215f, 0.290f, 0.440f), Zenith = new(0.0070f, 0.0145f, 0.041f), Horizon = new(0.029f, 0.046f, 0.088f),
             Glow = new(0.010f, 0.012f, 0.020f), Ground = new(0.010f, 0.012f, 0.016f),
-            Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f,
+            Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f, Shade = 1.6f,
         }),
         (-6, new()
         {
             Sun = new(0.130f, 0.155f, 0.245f), Zenith = new(0.030f, 0.068f, 0.190f), Horizon = new(0.30f, 0.20f, 0.22f),
             Glow = new(0.42f, 0.16f, 0.08f), Ground = new(0.035f, 0.037f, 0.047f),
-            Night = 0.7f, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.46f, Bloom = 0.11f,
+            Night = 0.7f, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.46f, Bloom = 0.11f, Shade = 1.6f,
         }),
         (-1, new()
         {
             // dim, because here the light changes from the sun's direction to the moon's
             Sun = new(0.10f, 0.09f, 0.10f), Zenith = new(0.090f, 0.165f, 0.360f), Horizon = new(0.86f, 0.45f, 0.30f),
             Glow = new(1.30f, 0.46f, 0.15f), Ground = new(0.13f, 0.105f, 0.095f),
-            Night = 0.35f, Fog = 0.0009f, Exposure = 1.95f, Clouds = 0.50f, Bloom = 0.10f,
+            Night = 0.35f, Fog = 0.0009f, Exposure = 1.95f, Clouds = 0.50f, Bloom = 0.10f, Shade = 1.5f,
         }),
         (4, new()
         {
             Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.085f, 0.175f, 0.40f), Horizon = new(0.96f, 0.52f, 0.27f),
             Glow = new(1.70f, 0.70f, 0.22f), Ground = new(0.25f, 0.18f, 0.13f),
-            Fog = 0.0009f, Exposure = 1.42f, Clouds = 0.50f, Bloom = 0.08f,
+            Fog = 0.0009f, Exposure = 1.42f, Clouds = 0.50f, Bloom = 0.08f, Shade = 1.55f,
         }),
         (13, new()
         {
             Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.095f, 0.225f, 0.52f), Horizon = new(0.76f, 0.64f, 0.52f),
             Glow = new(1.05f, 0.62f, 0.28f), Ground = new(0.30f, 0.25f, 0.18f),
-            Fog = 0.0008f, Exposure = 1.12f, Clouds = 0.50f, Bloom = 0.06f,
+            Fog = 0.0008f, Exposure = 1.12f, Clouds = 0.50f, Bloom = 0.06f, Shade = 1.35f,
         }),
         (25, new()
         {
@@ -118,6 +119,6 @@ public sealed record Daylight
         Sun = Vector3.Lerp(a.Sun, b.Sun, t), Zenith = Vector3.Lerp(a.Zenith, b.Zenith, t), Horizon = Vector3.Lerp(a.Horizon, b.Horizon, t),
         Glow = Vector3.Lerp(a.Glow, b.Glow, t), Ground = Vector3.Lerp(a.Ground, b.Ground, t),
         Night = Maths.Lerp(a.Night, b.Night, t), Fog = Maths.Lerp(a.Fog, b.Fog, t), Exposure = Maths.Lerp(a.Exposure, b.Exposure, t),
-        Clouds = Maths.Lerp(a.Clouds, b.Clouds, t), Bloom = Maths.Lerp(a.Bloom, b.Bloom, t),
+        Clouds = Maths.Lerp(a.Clouds, b.Clouds, t), Bloom = Maths.Lerp(a.Bloom, b.Bloom, t), Shade = Maths.Lerp(a.Shade, b.Shade, t),
     };
 }

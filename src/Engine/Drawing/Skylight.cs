@@ -7,7 +7,7 @@ static class Skylight
 {
     const int Samples = 400;
     const float Strength = 1.5f; // to include light that has bounced between things
-    const float Greyed = 0.5f;   // mixes in grey, as shadows would be too blue
+    const float Greyed = 0.5f;   // mixes in grey, as shadows would be too blue, and streets at dusk purple
 
     static readonly Vector3[] sides = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ];
 
@@ -35,7 +35,7 @@ static class Skylight
         {
             var mean = result[side] / weights[side];
             var grey = new Vector3(mean.X * 0.25f + mean.Y * 0.6f + mean.Z * 0.15f);
-            result[side] = Vector3.Lerp(mean, grey, Greyed) * Strength;
+            result[side] = Vector3.Lerp(mean, grey, MathF.Min(1, Greyed * light.Shade)) * (Strength * light.Shade);
         }
     }
 
