@@ -61,13 +61,13 @@ public sealed record Daylight
         {
             Sun = new(4.5f, 3.65f, 2.75f), Zenith = new(0.085f, 0.25f, 0.64f), Horizon = new(0.50f, 0.65f, 0.84f),
             Glow = new(0.55f, 0.45f, 0.30f), Ground = new(0.32f, 0.295f, 0.23f),
-            Fog = 0.0007f, Exposure = 0.93f, Clouds = 0.50f, Bloom = 0.045f,
+            Fog = 0.0007f, Exposure = 1.00f, Clouds = 0.50f, Bloom = 0.045f,
         }),
         (43, new()
         {
             Sun = new(4.7f, 4.05f, 3.25f), Zenith = new(0.050f, 0.195f, 0.58f), Horizon = new(0.44f, 0.62f, 0.84f),
             Glow = new(0.42f, 0.38f, 0.28f), Ground = new(0.32f, 0.30f, 0.235f),
-            Fog = 0.0006f, Exposure = 0.86f, Clouds = 0.50f, Bloom = 0.045f,
+            Fog = 0.0006f, Exposure = 0.94f, Clouds = 0.50f, Bloom = 0.045f,
         }),
     ];
 

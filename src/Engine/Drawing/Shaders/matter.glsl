@@ -22,4 +22,4 @@ in vec3 object, objectNormal;
 
 bool is(int wanted) { return surface == wanted; }
 
-const vec3 MeadowTone = vec3(1.02, .94, 1.08); // what the sun of the south makes of fresh green
+const vec3 MeadowTone = vec3(1.08, 1.12, 1.08); // what the sun of the south makes of fresh green
