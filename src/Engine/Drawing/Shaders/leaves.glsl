@@ -28,6 +28,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     }
 #endif
     if (is(SurfaceLeaf) || is(SurfaceNeedle)) m.color *= copyTint.rgb;
+    if (is(SurfaceCrowd)) m.color *= t.rgb * 1.9; // a picture with the colours of a screen; as light they would all be pastel
     if (is(SurfaceBark)) m.color *= mix(.36, 1.30, smoothstep(.37, .61, t.r));
     if (is(SurfaceBlade)) {
         // grass takes the colour of the ground it stands on
