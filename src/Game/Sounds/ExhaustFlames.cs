@@ -10,7 +10,7 @@ namespace Kestrava.Game.Sounds;
 public static class ExhaustFlames
 {
     // bright enough to glow
-    static readonly Vector3 Yellow = new(1.7f, 0.75f, 0.16f), Red = new(1.1f, 0.16f, 0.02f), Blue = new(0.25f, 0.6f, 3), White = new(1.6f, 2.2f, 3.4f);
+    static readonly Vector3 Yellow = new(1.1f, 0.38f, 0.05f), Red = new(0.8f, 0.12f, 0.01f), Blue = new(0.25f, 0.6f, 3), White = new(1.6f, 2.2f, 3.4f);
 
     static readonly Material fire = MakeFire();
 
@@ -39,7 +39,7 @@ public static class ExhaustFlames
         exhaust.popParticles = [AddFire(pipe, Yellow, Red, flames =>
         {
             (flames.InLocalSpace, flames.PlaysWhenEnabled, flames.IsLooping) = (true, false, false);
-            (flames.Duration, flames.Burst, flames.Rate) = (0.08f, 6, 60);
+            (flames.Duration, flames.Burst, flames.Rate, flames.Spread) = (0.08f, 4, 60, 50); // side by side, as on top of each other they would be a lamp
             (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.05f, 0.13f), new(2, 6), new(0.05f, 0.15f), 1.8f);
         })];
 
