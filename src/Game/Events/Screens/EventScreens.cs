@@ -81,7 +81,7 @@ public static class EventScreens
         {
             if (button.IsInteractable) InfoToast.Show("Hold to start.");
         };
-        (button.Area.SizeDelta, button.Area.Grow, button.IsFinal) = (new(0, 48), 1, true); // the driver may have been about to answer another card
+        (button.Area.SizeDelta, button.Area.Grow) = (new(0, 48), 1);
         button.Clicked += start;
         var close = row.Press("", exit, 48, 48, Icons.Close);
         close.Object.Add<KeyPress>(keys => (keys.Button, keys.Key) = (close, Key.Escape)); // none on a gamepad, where B is used for driving
