@@ -1,24 +1,24 @@
-// The light of one headlight that the air throws back on the way to what stands behind it.
+// Volumetric light of one headlight at half resolution, by ray marching through its beam; and the glare around the lamp.
 in vec2 uv;
-uniform sampler2D open;         // openness, distance along the view
-uniform mat4 viewToWorld;       // from the corners of the picture to directions one metre ahead
-uniform vec4 place, beam, light; // relative to the eye, range; direction, cosine of its half angle; colour
-uniform vec3 side;              // from the middle of two headlights to one of them
+uniform sampler2D open;         // ambient occlusion, view depth in metres
+uniform mat4 viewToWorld;       // clip space to world-space directions, one metre deep
+uniform vec4 place, beam, light; // relative to the camera, range; direction, cosine of half the beam angle; colour
+uniform vec3 side;              // offset from the middle between two headlights to one of them
 out vec4 color;
 
 const int Steps = 6;
-const float Dazzle = 40., DazzlesFrom = 18.; // metres; from close by one looks at the car
-const float Begins = .3, Full = 2.; // metres from the lamp: bonnet and plate of its own car lie before the haze
+const float Dazzle = 40., DazzlesFrom = 18.; // strength; distance in metres at which it is reached, because close by the glare would hide the car
+const float Begins = .3, Full = 2.; // metres from the lamp over which the light fades in, so that it does not veil the bonnet and plate of its own car
 
 #ifdef ADD
 void main() {
-    // the steps begin at other places in each of 2 by 2 pixels: four reads between them give their mean
+    // upsampling: the ray marching starts at different offsets within 2 by 2 pixels, which four bilinear reads average
     vec2 p = .5 / vec2(textureSize(open, 0));
     vec3 sum = textureLod(open, uv + p, 0.).rgb + textureLod(open, uv - p, 0.).rgb + textureLod(open, uv + vec2(p.x, -p.y), 0.).rgb + textureLod(open, uv + vec2(-p.x, p.y), 0.).rgb;
     color = vec4(sum * .25, 0);
 }
 #else
-// Whoever looks into a headlight is dazzled: it has a bright ring about it as long as nothing stands before it.
+// Glare: a bright halo around a headlight that points at the camera, unless something hides the lamp.
 float glare(vec3 lamp, vec3 d) {
     vec3 across = viewToWorld[0].xyz, up = viewToWorld[1].xyz;
     float far = length(lamp), ahead = dot(lamp, viewToWorld[2].xyz), straight = smoothstep(beam.w, 1., -dot(lamp, beam.xyz) / far);
@@ -33,7 +33,7 @@ void main() {
     vec3 d = mat3(viewToWorld) * vec3(uv * 2. - 1., 1);
     float stretch = length(d), last = min(texture(open, uv).g * stretch, length(place.xyz) + place.w);
     d /= stretch;
-    // steps of equal angles, seen from the lamp, follow its light closely where it is strong
+    // steps of equal angle, seen from the lamp, put most samples where its light is strong
     float nearest = dot(place.xyz, d), away = max(length(place.xyz - d * nearest), .30);
     float from = atan(-nearest / away), to = atan((last - nearest) / away), sum = 0.;
     ivec2 g = ivec2(gl_FragCoord.xy);
@@ -43,7 +43,7 @@ void main() {
         float far = length(out_), rise = out_.y / far - beam.y, fade = max(1. - far / place.w, 0.);
         sum += smoothstep(beam.w, 1., dot(out_, beam.xyz) / far - rise * rise * (rise > 0. ? 4. : .8)) * fade * fade * smoothstep(Begins, Full, far);
     }
-    // haze throws most light on ahead: a beam is bright for whom it meets
+    // haze scatters light mostly forwards, so a beam is brightest when it points at the camera
     float ahead = max(dot(-d, beam.xyz), 0.);
     float haze = sum / float(Steps) * (to - from) / away * (.35 + 2.2 * ahead * ahead * ahead);
     color = vec4(light.rgb * (haze + Dazzle * max(glare(place.xyz - side, d), glare(place.xyz + side, d))), 0);

@@ -1,4 +1,4 @@
-// Clouds with volume, painted into a round picture of the whole sky, a strip a frame. Places are in kilometres.
+// Volumetric clouds by ray marching, painted into a round picture of the whole sky, one strip per frame. Positions are in kilometres.
 #include "frame.glsl"
 in vec2 uv;
 uniform float drift;
@@ -15,7 +15,7 @@ float noise(vec3 p) {
         mix(mix(chance(i + e.xxy), chance(i + e.yxy), f.x), mix(chance(i + e.xyy), chance(i + e.yyy), f.x), f.y), f.z);
 }
 
-// flat below, heaped above
+// density of cumulus clouds, 0 to 1: flat below, heaped above
 float density(vec3 p, int octaves) {
     float height = (p.y - Base) / (Top - Base), shape = 0., heaps = 0., a = .54;
     vec2 g = p.xz * .52 + 2.2 + drift;
@@ -24,14 +24,14 @@ float density(vec3 p, int octaves) {
         g = mat2(1.44, 1.25, -1.25, 1.44) * g + 1.3;
         a *= .46;
     }
-    // here the air rises and carries towers, there it sinks and leaves puffs
+    // rising air builds towers, sinking air leaves small puffs
     float rises = sin(p.x * .9 + drift + 1.9 * sin(p.z * .5)) * sin(p.z * 1.1 + 1.4 * sin(p.x * .6 + drift));
-    float grown = smoothstep(.98 - cloudiness, 1.34 - cloudiness, shape * 1.03 + .09 * rises - .015); // how high this heap grows
+    float grown = smoothstep(.98 - cloudiness, 1.34 - cloudiness, shape * 1.03 + .09 * rises - .015); // relative height of this cloud
     if (grown <= 0.) return 0.;
     vec3 q = vec3(p.x * 2.1, p.z * 2.1, p.y * 2.9).xzy + drift * 2.;
     a = .52;
     for (int i = 0; i < octaves; i++) {
-        heaps += a * min(abs(3.2 * noise(q) - 1.6), 1.); // round outwards and sharp between, like cauliflower
+        heaps += a * min(abs(3.2 * noise(q) - 1.6), 1.); // round bulges with sharp creases between them, like cauliflower
         q = vec3(q.z * 1.3 + q.x * 1.7, q.y * 2.13, q.z * 1.7 - q.x * 1.3) + 1.7;
         a *= .5;
     }
@@ -46,7 +46,7 @@ void main() {
         return;
     }
     vec3 d = vec3(2. * p.x, 1. - r, 2. * p.y) / (1. + r);
-    float slope = d.y + .045 * exp(-d.y * 9.); // the earth is round
+    float slope = d.y + .045 * exp(-d.y * 9.); // curvature of the earth: clouds at the horizon are not infinitely far away
     float from = Base / slope, to = Top / slope, stride = (min(to, from + 7.) - from) / float(Steps), through = 1.;
     vec3 sum = vec3(0);
     from += stride * chance(vec3(gl_FragCoord.xy, 1.)) * .95;
@@ -61,7 +61,7 @@ void main() {
         sum += light * covers * through;
         through *= 1. - covers;
     }
-    // far above, thin streaks of ice
+    // cirrus: thin streaks far above
     vec2 c = d.xz / (slope + .05) * vec2(1.1, .5) + 7. + drift * .6;
     float thin = noise(vec3(c, 3.)) * .5 + noise(vec3(c * vec2(2.3, 5.1) + c.yx, 4.)) * .3 + noise(vec3(c * vec2(5., 13.) + c.yx * 2., 5.)) * .2;
     float veil = smoothstep(.50, .86, thin) * .17 * through;

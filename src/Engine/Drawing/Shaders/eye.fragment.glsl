@@ -1,7 +1,7 @@
-// One pixel: how much wider the eye opens in the dark of a tunnel. It takes its time, which the blending does.
+// Automatic exposure, as a single pixel: the factor by which dark places such as tunnels are brightened. Blending makes it adapt slowly.
 in vec2 uv;
 uniform sampler2D haze;
-uniform float usual, level, share; // the brightness of an open place at this hour
+uniform float usual, level, share; // brightness outdoors at this hour; mip level of haze to measure; blend factor
 out vec4 color;
 
 void main() {

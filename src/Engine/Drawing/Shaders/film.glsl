@@ -1,4 +1,4 @@
-// From light to the colours of a screen.
+// Tone mapping: from linear HDR light to the colours of a screen.
 uniform float exposure, contrast, saturation;
 
 vec3 film(vec3 c) {

@@ -1,4 +1,4 @@
-// The last steps to a picture: corners, haze round lights, rain, film, the edge of the lens.
+// Post-processing: ambient occlusion, motion blur, bloom, rain, exposure, tone mapping, vignette.
 #include "film.glsl"
 in vec2 uv;
 uniform sampler2D scene, haze, open, depth, eye;
@@ -7,12 +7,12 @@ uniform vec4 veil;
 out vec4 color;
 
 float openAt(vec2 p) {
-    // four reads, each in the middle of four texels, cover the whole pattern of sixteen turns
+    // blurs the ambient occlusion: four bilinear reads average its sample pattern, which repeats every 4 by 4 pixels
     vec2 o = 1. / vec2(textureSize(open, 0));
     return .25 * (texture(open, p + o * vec2(-1, -1)).r + texture(open, p + o * vec2(1, -1)).r + texture(open, p + o * vec2(-1, 1)).r + texture(open, p + o).r);
 }
 
-// falling drops: three sheets of short streaks, each further away, finer and fainter
+// falling rain: three layers of short streaks, finer and fainter with distance
 float drops(vec2 p) {
     float sum = 0.;
     for (float k = 0.; k < 3.; k++) {
@@ -37,8 +37,8 @@ vec3 lightAt(vec2 p) {
 
 #ifdef BLUR
 uniform float blur, smears;
-uniform mat4 viewToWorld, toOld;    // places are relative to the eye
-uniform vec4 carPlace;              // with its heading
+uniform mat4 viewToWorld, toOld;    // clip space to world-space directions; position relative to the camera to the previous frame's clip space
+uniform vec4 carPlace;              // relative to the camera, in metres; heading in radians
 uniform vec2 carSize;
 
 vec3 placeAt(vec2 p) { return mat3(viewToWorld) * vec3(p * 2. - 1., 1) * texture(open, p).g; }
@@ -84,9 +84,9 @@ void main() {
     c = mix(c, veil.rgb, veil.a);
     c = film(c * (1. - dot(q, q) * vignette) * texture(eye, vec2(.5)).r);
     c += (fract(52.98 * fract(dot(gl_FragCoord.xy, vec2(.0671, .00584)))) - .5) / 255.;
-    color = vec4(c, dot(c, vec3(.299, .587, .114))); // the next pass looks for edges by brightness
+    color = vec4(c, dot(c, vec3(.299, .587, .114))); // alpha is the brightness, in which the antialiasing pass looks for edges
     if (keepsAlpha > 0.) {
-        // nothing was drawn where the depth is still 0; the edge is a pixel wide
+        // transparent where the depth is still 0, because nothing was drawn; with an edge one pixel wide
         vec2 half_ = .5 / vec2(textureSize(depth, 0));
         color.a = .25 * (step(1e-7, texture(depth, uv + half_).r) + step(1e-7, texture(depth, uv - half_).r)
             + step(1e-7, texture(depth, uv + vec2(half_.x, -half_.y)).r) + step(1e-7, texture(depth, uv + vec2(-half_.x, half_.y)).r));

@@ -1,11 +1,11 @@
-// The picture of the world as glass shows it: blurred, its colours stronger, a bright sky held back so that grey letters can be read before it.
+// Background of frosted glass in the interface: the world blurred and more saturated, with bright skies dimmed so that grey text stays readable.
 #include "film.glsl"
 in vec2 uv;
 uniform sampler2D haze;
 uniform float level;
 out vec4 color;
 
-// four reads in between the texels weigh sixteen of them smoothly, so that no large texel shows
+// bicubic filter: four bilinear reads cover sixteen texels, so that the large texels do not show
 vec3 smoothly(vec2 at) {
     vec2 size = vec2(textureSize(haze, int(level)));
     vec2 p = at * size - .5, f = fract(p), base = floor(p) + .5;

@@ -1,4 +1,4 @@
-// One triangle over the whole picture, as far away as possible.
+// Full-screen triangle on the far plane.
 #ifndef FARTHEST
 #define FARTHEST 0.
 #endif

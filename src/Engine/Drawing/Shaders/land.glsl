@@ -1,7 +1,7 @@
-// The ground in layers. Slope, height over the sea and two baked shares (uv: floor of a wood, gravel of a road) say how much of each lies in a place. Only
-// the two strongest are read, and where they meet the higher one shows: stones stand out of the soil, tufts out of the sand.
+// Terrain layers. Their weights depend on slope, height above the sea and two baked masks (uv: forest floor, gravel beside roads). Only the two strongest
+// are sampled, and blended by height: stones stick out of the soil, tufts of grass out of the sand.
 
-// NORMAL_LAYERS and MASK_LAYERS have a bit for each layer whose relief and mask are read: see TerrainShaderQuality.
+// Bit masks of layers: NORMAL_LAYERS use their normal map, MASK_LAYERS height blending and ambient occlusion. See TerrainShaderQuality.
 
 #if defined(SIMPLE) || !defined(NORMAL_LAYERS)
 #undef NORMAL_LAYERS
@@ -11,9 +11,9 @@
 #endif
 float has(int layers, int layer) { return float(layers >> layer & 1); }
 
-const int Turf = 0, Soil = 1, Pebbles = 2, Sand = 3, Litter = 4, Scree = 5, Shingle = 6, Layers = 7, Furrows = 7; // these lie on fields alone
+const int Turf = 0, Soil = 1, Pebbles = 2, Sand = 3, Litter = 4, Scree = 5, Shingle = 6, Layers = 7, Furrows = 7; // furrows exist only on fields
 
-// what lies low, what lies high, and what is strewn among it; turf takes its colours from the tint
+// colours of each layer: its low parts, its high parts, and what is scattered on it; grass is coloured by the tint instead
 const vec3 lows[Layers] = vec3[](vec3(0), vec3(.040, .030, .019), vec3(.070, .060, .048), vec3(.330, .262, .172), vec3(.026, .018, .010), vec3(.058, .051, .044), vec3(.060, .062, .062));
 const vec3 highs[Layers] = vec3[](vec3(0), vec3(.150, .125, .086), vec3(.265, .232, .186), vec3(.560, .465, .325), vec3(.074, .066, .046), vec3(.245, .216, .178), vec3(.300, .292, .275));
 const vec3 others[Layers] = vec3[](vec3(0), vec3(.235, .215, .185), vec3(.190, .160, .128), vec3(.680, .620, .520), vec3(.104, .088, .052), vec3(.180, .160, .140), vec3(.235, .200, .165));
@@ -27,7 +27,7 @@ Matter land(vec3 v, vec3 n) {
     Matter m = Matter(vec3(0), .95, 0., 0., .1, n, 1., vec3(0));
     vec2 q = groundAt;
     float away = length(world - eye), low = 1. - max(dot(n, v), 0.), height = world.y - seaLevel;
-    low = low * low * low; // blades show their tips to a low eye and their roots to a high one
+    low = low * low * low; // at a flat angle one sees the tips of the grass, from above its darker roots
     vec4 wide = texture(detail, vec3(q * .01953125, TextureMeadow));
 #ifdef SIMPLE
     vec4 middle = wide.gbra;
@@ -41,10 +41,10 @@ Matter land(vec3 v, vec3 n) {
     vec3 grass = tint.rgb * MeadowTone * .333 * (.66 + .68 * wide.r) * (.80 + .40 * middle.r) * (.88 + .32 * low);
     grass = mix(grass, grass * vec3(1.20, 1.02, .70), smoothstep(.50, .72, wide.a));
 
-    // how much of each layer lies here; towards a beach the grass is dry, and stands in ever fewer tufts
+    // weight of each layer; towards a beach, the grass gets drier and sparser
     float steep = n.y + (middle.r - .5) * .12, shore = height + (wide.r - .5) * .8 + (middle.r - .5) * .9;
     grass *= mix(vec3(1), vec3(1.75, 1.30, 1.), smoothstep(3.9, 2.3, shore));
-    // the two strongest, without a list: a processor reads one value by value where its place differs from pixel to pixel
+    // finds the two strongest without an array, which is slow in software rendering when the index differs between pixels
     int first = Turf, second = Soil;
     float most = 1., more = -1.;
     #define LAYER(layer, amount) { float a = amount; if (a > most) second = first, more = most, first = layer, most = a; else if (a > more) second = layer, more = a; }
@@ -58,7 +58,7 @@ Matter land(vec3 v, vec3 n) {
     vec4 one = textureGrad(detail, vec3(at, isField ? TextureFurrows : TextureTurf + first), dx, dy), other = one;
 
     if (isField) {
-        // the picture holds four rows, which run along uv.y; plants stand out of the soil by its alpha
+        // the texture holds four rows of plants, which run along uv.y; its alpha says where they cover the soil
         vec3 soil = mix(vec3(.046, .034, .022), vec3(.200, .160, .108), one.r) * (.85 + .30 * middle.r), crop = tint.rgb * (.40 + 1.25 * one.r);
         float covers = clamp(tint.a * 1.7 - .45 + (smoothstep(.40, .66, one.a) - .4) * 1.1, 0., 1.);
         m.color = mix(soil, crop, covers) * (.76 + .48 * wide.r) * (1. + .35 * low);
@@ -74,7 +74,7 @@ Matter land(vec3 v, vec3 n) {
 
     float share = smoothstep(-.45, .45, lead);
 #ifdef SIMPLE
-    if (share > .02) m.color = colorOf(second, one, grass); // one read serves both
+    if (share > .02) m.color = colorOf(second, one, grass); // reuses the texture read of the first layer
 #else
     if (share > .02) {
         other = textureGrad(detail, vec3(at, TextureTurf + second), dx, dy);
@@ -99,7 +99,7 @@ Matter land(vec3 v, vec3 n) {
         m.color = mix(vec3(.105, .104, .103) * (.62 + .9 * t.r), m.color, smoothstep(.04, .10, inwards));
     }
 
-    // rock: layers that dip a little, broken by joints; projected from the side on which the wall faces
+    // rock faces: slightly tilted strata, broken by joints; projected along the x or z axis, whichever they face
     float bare = smoothstep(.80, .68, n.y + (middle.r - .5) * .22 + (t.r - .5) * .10);
     bool facesX = abs(n.x) > abs(n.z);
     float side = facesX ? q.y : q.x;
@@ -110,12 +110,12 @@ Matter land(vec3 v, vec3 n) {
 #ifndef SIMPLE
         chip = textureGrad(detail, vec3(vec2(world.y * .11, side * .109375) + face.r * .06, TextureRock), ON_WALL(.09, .09));
 #endif
-        // from afar the same stones would repeat like cloth: there, much larger ones take over
+        // in the distance, the repetition would show, so a much larger scale takes over
         vec4 huge = textureGrad(detail, vec3(side * .00390625 + world.y * .0011, world.y * .0058, TextureRock), ON_WALL(.002, .003));
         face = mix(face, huge, smoothstep(120., 700., away) * .85);
         vec3 rock = mix(vec3(.128, .120, .112), vec3(.225, .188, .148), smoothstep(.30, .70, face.r * .7 + face.a * .3));
         rock *= mix(vec3(1), vec3(1.12, .96, .82), smoothstep(.5, .65, chip.a)) * (.42 + 1.16 * face.r) * (.68 + .64 * chip.r);
-        // plants hold on to ledges
+        // plants grow on ledges
         rock = mix(rock, grass * .8, smoothstep(.60, .72, wide.r * .5 + face.r * .5) * smoothstep(.25, .5, n.y) * .8);
         m.color = mix(m.color, rock, bare);
 #ifndef SIMPLE
@@ -124,7 +124,7 @@ Matter land(vec3 v, vec3 n) {
 #endif
     }
 
-    // where the waves reach, everything is dark and smooth
+    // wet ground where the waves reach: darker and smoother
     float tide = height + (wide.r - .5) * .35, soaked = smoothstep(2.7, 1.6, shore) * smoothstep(.55, .10, tide);
     m.color *= 1. - .5 * soaked;
     m.rough = mix(.96, .42, soaked);

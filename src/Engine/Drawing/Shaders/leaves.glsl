@@ -1,7 +1,7 @@
-// What a camera may pass through: plants, and the cloth before shops.
-// Plants are cards with holes: a sharp outline close by; from afar the mean of leaves and gaps is how much they cover.
+// Plants and shop awnings: everything that the camera may pass through.
+// Plants are cards with an alpha texture: sharp outlines close by; in the distance, the average of leaves and gaps becomes the coverage.
 
-// Leaves right before the eye, and between it and what must stay in sight, give way. A tree beside a walker stays.
+// Opacity: leaves fade out close to the camera, and between it and its subject. For a player on foot, trees beside them stay visible.
 float inTheOpen() {
     vec3 way = world - eye;
     float away = length(way), beside = distance(way, sight.xyz * clamp(dot(way, sight.xyz), 0., abs(sight.w)));
@@ -12,7 +12,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     vec4 a = surfaces[surface * 3], c = surfaces[surface * 3 + 2];
     Matter m = Matter(a.rgb * tint.rgb, a.w, 0., 0., .1, n, tint.a, vec3(0));
     covers = 1.;
-    // bark has furrows that run up the stem, and the picture would show its edge if it began anew
+    // bark is mirrored at each end of its texture, because a plain repeat would show a seam across the trunk
     vec4 t = texture(detail, vec3(is(SurfaceBark) ? vec2(uv.x * .66667, abs(fract(world.y * .4) - .5) * 2.) : uv, max(c.x, 0.)), -.1);
 #ifdef _SHADER_QUALITY_LOW
     if (c.w < 0.) {
@@ -21,7 +21,7 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
     }
 #else
     if (c.w < 0.) {
-        float size = max(length(dFdx(uv)), length(dFdy(uv))) * 512.; // texels in a pixel
+        float size = max(length(dFdx(uv)), length(dFdy(uv))) * 512.; // texels per pixel
         float sharp = clamp((t.a - .45) / max(fwidth(t.a), .08) + .5, 0., 1.), mean = clamp(t.a * 1.45 - .1, 0., 1.);
         covers = mix(sharp, mean, smoothstep(1.4, 8., size));
         m.color *= t.rgb * 2.;
@@ -35,14 +35,14 @@ Matter leaves(vec3 v, vec3 n, out float covers) {
         float low = 1. - max(dot(n, v), 0.);
         m.color = tint.rgb * copyTint.rgb * MeadowTone * (.88 + .32 * low * low * low);
         if (n.y > -.05) {
-            covers = smoothstep(.5, 1.4, length(world - eye)); // on a slope the camera stands in the grass
+            covers = smoothstep(.5, 1.4, length(world - eye)); // on a slope the camera may be inside the grass
             return m;
         }
-        // the dark heart of a crown looks down; between its leaves one must see twigs, not a ball
+        // the dark core of a tree crown, whose normals point down: it shows twigs between the leaves instead of a solid ball
         covers = clamp(texture(detail, vec3(groundAt.x + groundAt.y, world.y, TextureTwig)).a * 6. - 2., 0., 1.);
-        covers = max(covers, smoothstep(90., 200., length(world - eye))); // from afar the heart is all that there is below, and a tree without it floats
+        covers = max(covers, smoothstep(90., 200., length(world - eye))); // it fills distant trees, whose crowns would seem to float
     }
-    if (is(SurfaceAwning) && dot(n, v) < 0.) m.color *= .45; // what the cloth lets through to those below it
+    if (is(SurfaceAwning) && dot(n, v) < 0.) m.color *= .45; // seen from below: only the light that passes through the cloth
     covers *= inTheOpen();
     return m;
 }

@@ -1,14 +1,14 @@
-// What a pixel is made of, before light falls on it.
+// The material of a pixel, before lighting.
 struct Matter {
     vec3 color;
     float rough, metal;
-    float coat, coatRough;  // a clear layer on top: how much, and how blurred it mirrors
+    float coat, coatRough;  // clear coat: its strength, and the roughness of its reflections
     vec3 normal;
-    float open;             // share of the sky that is not hidden by the thing itself
+    float open;             // ambient occlusion by the object itself; 1: open to the whole sky
     vec3 glow;
 };
 
-// three vectors for each surface: colour and roughness; metal, clear coat, free, glow; texture, its scale and strength, opacity
+// three vectors per surface: colour, roughness; metalness, clear coat, unused, emission; texture layer, its scale and strength, opacity
 layout(std140) uniform Surfaces { vec4 surfaces[256]; };
 
 in vec3 world, normal;
@@ -22,4 +22,4 @@ in vec3 object, objectNormal;
 
 bool is(int wanted) { return surface == wanted; }
 
-const vec3 MeadowTone = vec3(1.08, 1.12, 1.08); // what the sun of the south makes of fresh green
+const vec3 MeadowTone = vec3(1.08, 1.12, 1.08); // makes fresh green look like grass in a southern summer

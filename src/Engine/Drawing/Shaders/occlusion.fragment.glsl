@@ -1,7 +1,7 @@
-// At half size: how open each place is to the sky, and how far away it lies.
+// Ambient occlusion in view space at half resolution, 1 where nothing is occluded; and the view depth in metres.
 in vec2 uv;
 uniform sampler2D depth;
-uniform vec4 lens; // near, 0, tangents of half the opening angles
+uniform vec4 lens; // near plane in metres, 0, tangents of half the horizontal and vertical field of view
 uniform float isFlat;
 out vec2 openAndDistance;
 
@@ -13,7 +13,7 @@ vec3 placeAt(vec2 p) {
 }
 
 void main() {
-    // aim at the middle of a texel of the depth: on its edge the normals break into stripes
+    // sample the depth at the centre of a texel: on its edge, the normals would show stripes
     vec2 pixel = 1. / vec2(textureSize(depth, 0)), at = (floor(gl_FragCoord.xy) * 2. + .5) * pixel;
     vec3 c = placeAt(at);
     openAndDistance = vec2(1, min(c.z, 60000.));
@@ -22,7 +22,7 @@ void main() {
     vec3 right = placeAt(at + vec2(pixel.x, 0)) - c, left = c - placeAt(at - vec2(pixel.x, 0));
     vec3 up = placeAt(at + vec2(0, pixel.y)) - c, down = c - placeAt(at - vec2(0, pixel.y));
     vec3 n = -normalize(cross(abs(right.z) < abs(left.z) ? right : left, abs(up.z) < abs(down.z) ? up : down));
-    // sixteen turns, which the blur of 4 by 4 pixels averages out
+    // rotate the sample pattern in 16 steps, which finish.fragment.glsl averages over 4 by 4 pixels
     ivec2 g = ivec2(gl_FragCoord.xy);
     int e = g.x ^ g.y;
     float turn = float((e & 1) * 8 + (g.y & 1) * 4 + (e & 2) + (g.y >> 1 & 1)) / 16. * 6.283, radius = .5 + c.z * .018, sum = 0.;

@@ -1,8 +1,8 @@
-// Skin, cloth, hair and eyes. A vertex brings fold depth, brightness, redness and openness; the colour comes from the person's regions.
-// The copy's free numbers say how far the eyes are closed and where they look; the alpha of its tint, how far the mouth is open.
+// People: skin, cloth, hair and eyes. The vertex tint holds depth of folds, brightness, redness and ambient occlusion; `material` the colours.
+// copyNumbers: how far the eyes are closed (x), and where they look (yz). copyTint.a: how far the mouth is open.
 
 #ifdef DISTANT
-// Somebody far away brings the root of his colour, and has neither folds nor shine.
+// Distant people: the tint is the square root of their colour. No folds, no highlights.
 vec4 person(vec3 v, vec3 n) {
     float facing = dot(n, sunDirection);
     vec3 color = tint.rgb * tint.rgb, lamps = vec3(0), shine = vec3(0), ambient = color * skyOn(n) * (tint.a * underCars(world));
@@ -23,7 +23,7 @@ float soft(vec2 p) {
     return mix(mix(chance(i), chance(i + vec2(1, 0)), f.x), mix(chance(i + vec2(0, 1)), chance(i + vec2(1, 1)), f.x), f.y);
 }
 
-// Soft ridges: across a sleeve or leg where cloth is pushed together, downwards where it hangs from the body.
+// Folds in cloth, as soft ridges: across a sleeve or leg where it bunches up, downwards where it hangs from the body.
 float across(vec2 p) {
     float warp = soft(p * 9.) * 1.2, a = soft(vec2(p.x * 7. + warp, p.y * 19. + p.x * 3.5)), b = soft(vec2(p.x * 13. - warp, p.y * 31. - p.x * 8. + 7.));
     a = .5 + .5 * cos((a * 2. - 1.) * 4.2);
@@ -41,7 +41,7 @@ float crease(vec2 p, float falls) { return falls > .95 ? falling(p) : falls < .0
 
 float grain(vec2 p) { return (texture(detail, vec3(p, TexturePlaster)).r - .5) * 9.; }
 
-// height of the hair: locks a finger wide, thin ones on them, single strands on those; or the fuzz of tight curls
+// height map of hair: locks a finger wide, thinner ones on them, single strands on those; or the fuzz of tight curls
 float locks(vec2 p, float frizz, out float id) {
     if (frizz > .5) {
         id = soft(p * 210.);
@@ -56,9 +56,9 @@ float locks(vec2 p, float frizz, out float id) {
 struct Dress { vec3 color, normal, strand; float rough, coat, sheen; };
 
 Dress eyeball(Dress d, vec3 iris) {
-    // looked at along the gaze: white, iris with its dark rim, pupil; the lid shades the upper part
+    // centred on the gaze: white, iris with its dark rim, pupil; the eyelid shades the upper part
     vec2 p = uv - copyNumbers.yz;
-    float near = smoothstep(.5, .12, length(fwidth(uv))); // an eye of a few pixels would be one white spark
+    float near = smoothstep(.5, .12, length(fwidth(uv))); // an eye of a few pixels would be only a white dot
     float r = length(p), fibres = texture(detail, vec3(atan(p.y, p.x) * .8, r * .2, TexturePlaster)).r;
     iris = (iris * .85 + .006) * mix(.45, 1.7, smoothstep(.35, .95, r - p.y * .35)) * (.6 + fibres * .9);
     d.color = mix(vec3(.40, .375, .36) * mix(1., .72, smoothstep(1.2, 2.6, length(uv))), iris, smoothstep(1.06, .96, r));
@@ -67,7 +67,7 @@ Dress eyeball(Dress d, vec3 iris) {
     d.color += vec3(.9) * near * smoothstep(.20, .10, length(p - vec2(-.26, .30)));
     d.rough = mix(.6, .12, near);
     d.coat = .16 * near;
-    // a blink is the lid's colour drawn down over the eye
+    // blinking: the colour of the eyelid, drawn over the eye from above
     if (uv.y > 1.3 - 2.4 * copyNumbers.x) {
         d.color = material[1].rgb * .30;
         d.rough = .6;
@@ -87,7 +87,7 @@ Dress dress(int stuff, int region, vec3 n) {
         d.color = mix(vec3(dot(d.color, vec3(.3, .6, .1))), d.color, .70) * (.64 - .28 * sqrt(d.color.g) + grain(uv * 11.) * .025);
         d.color *= mix(vec3(1), vec3(1.06, .62, .58), tint.b);
         d.rough = .52 - tint.r * .08;
-        // whoever has red hair has freckles, most where the cheeks are red
+        // people with red hair have freckles, mostly where their cheeks are red
         float freckles = smoothstep(.07, .16, material[2].r - material[2].g * 2.2);
         if (freckles > 0. && length(dx) < .0012) {
             vec2 cell = floor(uv * 340.), at = fract(uv * 340.) - .5 - (vec2(chance(cell), chance(cell + 7.)) - .5) * .5;
@@ -98,7 +98,7 @@ Dress dress(int stuff, int region, vec3 n) {
         float id, none, frizz = tint.r, h = locks(uv, frizz, id), grey = dot(d.color, vec3(.3, .6, .1));
         d.normal = bump(n, h, locks(uv + dx, frizz, none), locks(uv + dy, frizz, none));
         d.color = mix(vec3(grey), d.color, .84) * (.52 + id * .52) * mix(.48, 1., smoothstep(.0004, .0017, h));
-        d.color *= mix(1.2, .62, smoothstep(.0, .12, grey)); // its shine brightens fair hair more than dark
+        d.color *= mix(1.2, .62, smoothstep(.0, .12, grey)); // compensates for highlights, which brighten fair hair more than dark hair
         vec3 down = vec3(0, 1, .35);
         d.strand = normalize(down - d.normal * dot(d.normal, down) + 1e-5);
         d.rough = .55;
@@ -111,11 +111,11 @@ Dress dress(int stuff, int region, vec3 n) {
             d.coat = 1.;
             return d;
         }
-        float step = max(length(dx), length(dy)), near = smoothstep(.012, .005, step); // from afar nobody sees a fold
+        float step = max(length(dx), length(dy)), near = smoothstep(.012, .005, step); // folds are invisible from afar
         float h = near > 0. ? crease(uv, tint.b) : 0.;
         if (near > 0.) {
             float depth = tint.r * .0085 * near * (stuff == StuffLeather ? .7 : 1.);
-            d.normal = bump(n, 0., dFdx(h) * depth, dFdy(h) * depth); // folds are wider than two pixels
+            d.normal = bump(n, 0., dFdx(h) * depth, dFdy(h) * depth); // screen-space derivatives are precise enough, as folds are wider than two pixels
             d.color *= 1. + (h - .35) * .22 * tint.r * near;
             if (step < .0008) d.color *= .94 + .12 * soft(uv * 900.);
         }
@@ -130,7 +130,7 @@ vec4 person(vec3 v, vec3 n) {
     int number = surface - 200, stuff = number & 7;
     Dress d = dress(stuff, number / 8, n);
     n = d.normal;
-    d.rough = bent(d.rough, bend(n)); // or lips and seams would sparkle in lamplight
+    d.rough = bent(d.rough, bend(n)); // otherwise lips and seams would sparkle in lamplight
     float nv = towardsEye(n, v, .001), facing = dot(n, sunDirection), open = tint.a, shade = underCars(world);
     vec3 sun = sunColor * (max(facing, 0.) * (facing > 0. ? sunOn(world, n, .012) : 0.)), sky = skyOn(n) * open * shade, lamps = vec3(0), shine = vec3(0);
     addLamps(world, n, v, d.rough, 0., lamps, shine);
@@ -138,7 +138,7 @@ vec4 person(vec3 v, vec3 n) {
     vec3 gloss = (sun * highlight(n, v, sunDirection, max(d.rough, .09)) + shine * .7) * .04 + sky * mirrored(vec3(.04), d.rough, nv);
     if (stuff == StuffSkin) {
         gloss *= mix(.65, .32, smoothstep(.01, .2, d.color.g));
-        // light seeps through skin: past the edge of the shadow it is still red
+        // subsurface scattering: skin still glows red just beyond the edge of a shadow
         vec3 seep = max(vec3((facing + .34) / 1.34, (facing + .13) / 1.13, (facing + .07) / 1.07), 0.) - max(facing, 0.);
         c += d.color * sunColor * seep * vec3(.42, .40, .40) * sunOn(world + sunDirection * .09, sunDirection, 0.);
         c += ambient * vec3(.55, .36, .30);

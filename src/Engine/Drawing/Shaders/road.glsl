@@ -1,9 +1,9 @@
-// Roads. uv is metres from the middle and metres along; the tint holds masks, not a colour: skid marks, dust, age.
-// Every thin line fades before it is narrower than a pixel.
+// Roads. uv: metres from the centre line, and along the road. The tint holds masks, not a colour: r = skid marks, g = dust, b = age.
+// To avoid aliasing, every thin line fades before it is narrower than a pixel.
 
 float stripe(float away, float halfWidth, float pixel) { return clamp((halfWidth - abs(away)) / pixel + .5, 0., 1.) * min(1., halfWidth * 2. / pixel); }
 
-// tyres run 74 cm to both sides of the middle of their lane
+// wheel tracks: tyres run 74 cm to the left and right of the lane's centre
 float tracks(float lane, float width) { float d = (abs(lane) - .74) / width; return exp(-d * d); }
 
 Matter road(vec3 v, vec3 n, out float film) {
@@ -11,13 +11,13 @@ Matter road(vec3 v, vec3 n, out float film) {
     vec2 pixel = fwidth(uv) + .003;
     float side = uv.x < 0. ? -1. : 1., along = uv.y, lane = abs(uv.x) - 1.95, age = tint.b;
 #ifdef _SHADER_QUALITY_LOW
-    const float fine = 0., coarse = .5; // neither stones nor their relief
+    const float fine = 0., coarse = .5; // without the stones in the asphalt and their normals
 #else
     float coarse = texture(detail, vec3(uv * .137 + .3, TextureAsphalt), -1.).r;
     float fine = clamp(1.3 - pixel.y * 14., 0., 1.);
 #endif
 
-    // each lane was laid for itself, some sixty metres at a time; a tarred joint lies between two beds
+    // each lane was paved separately, in sections of 61 m with slightly different tones and a tarred joint between them
     float beds = along / 61. + side * .31, tone = chance(vec3(floor(beds), side, 1.)), joint = (.5 - abs(fract(beds) - .5)) * 61.;
     vec4 grain = texture(detail, vec3(uv * (is(SurfaceGravel) ? .31 : .83), TextureAsphalt), SHARP * .7);
     vec4 wear = texture(detail, vec3(uv * vec2(.071, .037) + vec2(tone * 7., tone * 3.), TextureWear), SHARP);
@@ -37,7 +37,7 @@ Matter road(vec3 v, vec3 n, out float film) {
         return m;
     }
 
-    // black marks where people brake; wide concrete has no lanes, so there they run in many rows
+    // skid marks where drivers brake; wide concrete areas have no lanes, so the marks run in rows 9 m apart
     bool isConcrete = is(SurfaceConcrete);
     float row = isConcrete ? floor(uv.x / 9.) : side, off = isConcrete ? mod(uv.x, 9.) - 4.5 : lane;
     float runs = along / 23. + row * .4, f = fract(runs), k = chance(vec3(floor(runs), row, 4.)), drift = (k - .5) * 1.1 + (f - .5) * (k - .4) * .8;
@@ -48,7 +48,7 @@ Matter road(vec3 v, vec3 n, out float film) {
 
     if (isConcrete) {
         float gap = max(stripe(mod(along, 5.) - 2.5, .022, pixel.y), stripe(mod(uv.x + 2., 4.) - 2., .022, pixel.x));
-        float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a) * smoothstep(.1, .9, sin(uv.x * .143) * sin(along * .077 + uv.x * .031)); // here much, there none
+        float slab = chance(vec3(floor(along / 5. + .5), floor(uv.x / 4.), 5.)), oil = smoothstep(.48, .80, wear.a) * smoothstep(.1, .9, sin(uv.x * .143) * sin(along * .077 + uv.x * .031)); // local oil stains
         m.color = vec3(.158, .153, .141) * mix(1., stones, .35) * stain * (.92 + .16 * slab) * (1. - .7 * gap) * (1. - .45 * oil) * (1. - .45 * skid);
         m.rough = .82;
         return m;
@@ -56,7 +56,7 @@ Matter road(vec3 v, vec3 n, out float film) {
 
     vec3 fresh = vec3(.064, .065, .068), grey = vec3(.132, .131, .130);
     m.color = mix(fresh, grey, clamp(age * (.52 + .48 * tone), 0., 1.)) * stones * stain;
-    // tyres polish two tracks into the lane, and what drips from engines falls between them
+    // tyres polish two tracks into the lane, and oil drips between them
     float track = tracks(lane, .25), drip = exp(-lane * lane * 14.) * wear.a;
     m.color *= 1. - .20 * track - .26 * drip;
     m.rough -= .14 * track;
@@ -80,13 +80,13 @@ Matter road(vec3 v, vec3 n, out float film) {
 #endif
 
     m.color *= 1. - skid * (.42 + .30 * grain.r);
-    m.rough = mix(m.rough, .86, skid); // burnt rubber is dull: a low sun would draw bright smears along it
+    m.rough = mix(m.rough, .86, skid); // burnt rubber is rough; otherwise a low sun would draw bright streaks along it
 
     float dust = tint.g * smoothstep(.25, .75, wear.g * .6 + grain.r * .5);
     m.color = mix(m.color, vec3(.21, .185, .145), dust * .50);
 
     if (is(SurfaceLine) || is(SurfaceRaceKerb)) {
-        // paint goes first where wheels run, and from the tops of the stones
+        // paint wears off first in the wheel tracks, and on the tops of the stones
         float left = clamp(1.75 - age * (.75 * wear.a + .55 * track + .6 * (1. - grain.r)), 0., 1.);
         vec3 paint = vec3(.66, .655, .62);
         if (is(SurfaceRaceKerb)) {

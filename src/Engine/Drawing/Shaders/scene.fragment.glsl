@@ -22,18 +22,18 @@
 #include "person.glsl"
 #endif
 
-// Solid things: the colour, and how much of it came from the sky, which corners will take away again.
-// Clear things: the colour multiplied by how much it covers, and that cover.
+// Opaque surfaces: the colour, and the fraction of it that is ambient light, which ambient occlusion will darken.
+// Transparent surfaces: colour with premultiplied alpha.
 out vec4 color;
 
-// 0 to 1, another value for each of 4 by 4 pixels
+// ordered dithering: a different threshold from 0 to 1 for each of 4 by 4 pixels
 float pattern() {
     ivec2 g = ivec2(gl_FragCoord.xy);
     int e = g.x ^ g.y;
     return (float((e & 1) * 8 + (g.y & 1) * 4 + (e & 2) + (g.y >> 1 & 1)) + .5) / 16.;
 }
 
-// One level of detail gives its pixels to the next.
+// Dithered cross-fade between two levels of detail.
 void dissolve() {
 #ifdef DISSOLVES
     float share = copyNumbers.w;
@@ -41,7 +41,7 @@ void dissolve() {
 #endif
 }
 
-// Rain: a dark, smooth film on whatever lies flat, with puddles where a slow noise is low.
+// Wet surfaces: a dark, smooth film of water on everything flat, with puddles where a large-scale noise is low.
 void wet(inout Matter m, vec3 n, float flatness) {
 #ifdef WET
     float low = texture(detail, vec3(groundAt * .03125, TexturePlaster)).r * 2. + texture(detail, vec3(groundAt.yx * .08203125, TexturePlaster)).r;
@@ -55,12 +55,12 @@ void wet(inout Matter m, vec3 n, float flatness) {
 }
 
 #ifdef LEAVES
-// By day a crown passes much of its light on into its own shade, or it would be black on the side that one drives past.
+// Light that a tree crown scatters into its own shaded parts, by day. Without it, the side away from the sun would be black.
 float passedOn(float reaches) { return (1. - reaches) * (1. - .8 * warmth) * (1. - night); }
 #endif
 
 #if defined(LEAVES) && defined(_SHADER_QUALITY_LOW)
-// Leaves hide each other, and nobody looks at one alone: sun, sky and lamps make a tree.
+// Cheap lighting for leaves: sun, sky and lamps, without highlights and reflections.
 vec4 lit(Matter m, vec3 v, float wrap) {
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.), against = max(dot(-v, sunDirection), 0.), up = m.normal.y;
     vec3 sides = (skylight[0].rgb + skylight[1].rgb + skylight[4].rgb + skylight[5].rgb) * .25, lamps = vec3(0), shine = vec3(0);
@@ -75,33 +75,33 @@ vec4 lit(Matter m, vec3 v, float wrap) {
     float nv = towardsEye(m.normal, v, .001), shade = underCars(world);
     float nl = max((dot(m.normal, sunDirection) + .3 * wrap) / (1. + .3 * wrap), 0.);
 #ifdef HARDENS
-    vec3 face = normalize(normal) * sign(dot(normal, m.normal)); // the relief of stones is none for shadows
+    vec3 face = normalize(normal) * sign(dot(normal, m.normal)); // shadows use the mesh's normal, without the normal map
 #else
     vec3 face = m.normal;
 #endif
-    float reaches = nl > 0. ? sunOn(world, face, .012) * mix(.45, 1., shade) : 0.; // a low sun shines under the car, and it must still stand
-    // the grains of a rough surface hide each other's shine, or streets towards the sun would be as pale as sand
+    float reaches = nl > 0. ? sunOn(world, face, .012) * mix(.45, 1., shade) : 0.; // keeps a contact shadow when a low sun shines under the car
+    // f0 is lower for rough surfaces, whose grains shadow each other; otherwise roads towards the sun would look as pale as sand
     vec3 sun = sunColor * (nl * reaches), sky = skyOn(m.normal) * (m.open * shade * (1. + .3 * wrap)), f0 = mix(vec3(.04 - .028 * smoothstep(.5, .85, m.rough)), m.color, m.metal);
     vec3 diffuse = m.color * (1. - m.metal), lamps = vec3(0), shine = vec3(0);
     addLamps(world, m.normal, v, m.rough, wrap, lamps, shine);
 #ifdef LEAVES
-    lamps *= vec3(.76, .68, .76); // or the green of leaves would glare in headlights
+    lamps *= vec3(.76, .68, .76); // otherwise leaves would be glaring green in headlights
 #endif
     vec3 ambient = diffuse * sky, c = diffuse * (sun + lamps * mix(1., shade, .5)) + ambient;
 #ifdef LEAVES
-    // leaves glow against the sun, and pass light on to each other; they lie in many layers, so each must be cheap
-    c += ambient * ((.8 + (is(SurfaceBark) ? 0. : 2.6 * passedOn(reaches))) * wrap); // blades of grass stand in the open, one layer deep
+    // translucency against the sun, and light scattered between leaves; cheap, because many layers of leaves overlap
+    c += ambient * ((.8 + (is(SurfaceBark) ? 0. : 2.6 * passedOn(reaches))) * wrap); // little for grass, which is only one layer deep and has a small wrap
     float against = max(dot(-v, sunDirection), 0.);
     c += m.color * vec3(1.2, 1.1, .5) * sunColor * (reaches * .55 * against * against * m.open * wrap);
     c += sky * (.02 + .10 * (1. - nv) * (1. - nv)) * wrap;
 #elif defined(SIMPLE) && !defined(LAND)
-    // no highlights; only glass and metal still show the sky
+    // no highlights; only glass and metal still reflect the sky
     if (m.coat > .3 || m.metal > .3) {
         float lean = 1. - nv, lean2 = lean * lean, share = max(.06 + .94 * lean2 * lean2 * lean * m.coat, m.metal * .9);
         c = c * (1. - share) + surroundings(world, reflect(-v, m.normal), 1.) * mix(vec3(1), m.color, m.metal) * share;
     }
 #elif defined(LAND) && defined(SIMPLE)
-    c += sky * .02; // turf hardly shines
+    c += sky * .02; // grass hardly reflects
 #elif defined(LAND) || defined(ROAD) && defined(_SHADER_QUALITY_LOW) && !defined(WET)
     c += sun * highlight(m.normal, v, sunDirection, m.rough) * f0 + sky * mirrored(f0, m.rough, nv);
 #else
@@ -119,11 +119,11 @@ vec4 lit(Matter m, vec3 v, float wrap) {
         mirror = mix(mirror, seen.rgb, seen.a);
     }
 #endif
-    mirror = mix(mirror, vec3(luminance(mirror)), .4 * m.metal * step(.05, m.rough)); // chrome under a blue sky is no blue paint; a true mirror keeps all colours
+    mirror = mix(mirror, vec3(luminance(mirror)), .4 * m.metal * step(.05, m.rough)); // or chrome under a blue sky would look blue; real mirrors keep all colours
     c += (sun * highlight(m.normal, v, sunDirection, max(m.rough, .09)) + shine * (.7 - .35 * rain)) * f0;
     vec3 blurred = m.coat > 0. ? sky : mirror;
     c += blurred * mirrored(f0, m.rough, nv);
-    // a clear layer takes from below what it mirrors
+    // clear coat: the light that it reflects is missing from the layers below
     float lean = 1. - nv, lean2 = lean * lean, coat = (.06 + .94 * lean2 * lean2 * sqrt(lean)) * m.coat;
     c = c * (1. - coat) + mirror * coat + sun * highlight(m.normal, v, sunDirection, .075) * (.05 * m.coat);
     ambient *= 1. - coat;
@@ -140,14 +140,14 @@ vec4 lit(Matter m, vec3 v, float wrap) {
 void main() {
     dissolve();
     vec3 v = normalize(eye - world), n = normalize(normal);
-    bool isBack = dot(n, v) < -.15; // thin things show their back; the margin keeps silhouettes clean
+    bool isBack = dot(n, v) < -.15; // two-sided meshes; the margin keeps silhouettes clean
 #if defined(LEAVES)
     float covers;
     Matter m = leaves(v, n, covers);
-    float wrap = is(SurfaceBlade) && n.y > .95 ? .15 : 1.; // grass takes its light as the ground does, or it would stand out at dusk
+    float wrap = is(SurfaceBlade) && n.y > .95 ? .15 : 1.; // grass is lit like the ground, or it would stand out at dusk
 #ifdef SAMPLES
     if (covers < .08) discard;
-    color = vec4(lit(m, v, wrap).rgb, covers); // becomes the share of samples
+    color = vec4(lit(m, v, wrap).rgb, covers); // alpha to coverage
 #else
     if (covers < mix(.3, .7, pattern())) discard;
     color = lit(m, v, wrap);
@@ -181,7 +181,7 @@ void main() {
     Matter m = land(v, n);
 #else
     Matter m = things(v, n);
-    if (isBack && is(SurfaceLens)) m.rough = .9, m.metal = m.coat = 0.; // whoever sits in a car looks at the lining of its black pillars
+    if (isBack && is(SurfaceLens)) m.rough = .9, m.metal = m.coat = 0.; // from inside a car, its glossy black pillars show their matt lining
     wet(m, n, is(SurfacePavement) || is(SurfaceKerb) ? 1. : .0);
 #endif
     color = lit(m, v, 0.);
@@ -191,7 +191,7 @@ void main() {
     color.rgb = clamp(throughAir(color.rgb / max(color.a, .01), world, v), 0., 60.) * color.a;
 #else
     vec3 far = throughAir(color.rgb, world, v);
-    if (isnan(far.r + far.g + far.b)) far = vec3(0); // it would spread through the blurred copies as a dark square
+    if (isnan(far.r + far.g + far.b)) far = vec3(0); // bloom would spread a single NaN into a dark square
 #if defined(LEAVES) && defined(SAMPLES)
     color.rgb = clamp(far, 0., 60.);
 #else

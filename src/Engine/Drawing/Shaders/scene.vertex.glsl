@@ -16,7 +16,7 @@ out vec3 object, objectNormal;
 #endif
 
 void main() {
-    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // joined meshes name their part above the surface
+    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // lower 10 bits: surface; above: part of a joined mesh
     vec4 x = texelFetch(numbers, at), y = texelFetch(numbers, at + 1), z = texelFetch(numbers, at + 2), p = vec4(inPosition, 1);
     world = vec3(dot(x, p), dot(y, p), dot(z, p));
     normal = vec3(dot(x.xyz, inNormal), dot(y.xyz, inNormal), dot(z.xyz, inNormal));
@@ -30,7 +30,7 @@ void main() {
     objectNormal = inNormal;
 #endif
 #ifdef LEAVES
-    // a light breeze; awnings hang on their wall
+    // a light breeze moves plants, but not awnings, which are fixed to a wall
     if (surface != SurfaceAwning) world.xz += sin(time * vec2(.2705, .207) * Turn + groundAt.yx * .36815539) * .11 * max(inPosition.y, 0.) / (1. + inPosition.y * .9);
 #endif
     gl_Position = viewProjection * vec4(world, 1);

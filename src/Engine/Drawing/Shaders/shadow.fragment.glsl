@@ -3,7 +3,7 @@
 layout(std140) uniform Surfaces { vec4 surfaces[256]; };
 in vec2 uv;
 flat in int surface;
-uniform int level; // of the texture, whose texels there are about as large as the map's
+uniform int level; // mip level whose texels are about as large as those of the shadow map
 
 void main() {
     vec4 c = surfaces[surface * 3 + 2];

@@ -9,7 +9,7 @@ flat out int surface;
 #endif
 
 void main() {
-    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // joined meshes name their part above the surface
+    int place = int(inSurface + .5), at = firstCopy + (gl_InstanceID + (place >> 10)) * 5; // lower 10 bits: surface; above: part of a joined mesh
     vec4 p = vec4(inPosition, 1);
     gl_Position = viewProjection * vec4(dot(texelFetch(numbers, at), p), dot(texelFetch(numbers, at + 1), p), dot(texelFetch(numbers, at + 2), p), 1);
 #ifdef LEAVES

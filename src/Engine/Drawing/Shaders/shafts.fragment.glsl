@@ -1,10 +1,10 @@
-// Sunlight that the air throws back on the way to what stands behind it: shafts between leaves and houses.
+// Volumetric sunlight at half resolution: shafts between leaves and houses, by ray marching through the shadow maps.
 #include "frame.glsl"
 #include "sun.glsl"
 in vec2 uv;
-uniform sampler2D open;         // openness, distance along the view
-uniform mat4 viewToWorld;       // from the corners of the picture to directions one metre ahead
-uniform vec3 light;             // what a metre of sunlit air sends to an eye that looks into the sun
+uniform sampler2D open;         // ambient occlusion, view depth in metres
+uniform mat4 viewToWorld;       // clip space to world-space directions, one metre deep
+uniform vec3 light;             // scattered by a metre of sunlit air when the camera looks into the sun
 out vec4 color;
 
 const float Reach = 110.;       // metres
@@ -17,10 +17,10 @@ void main() {
     ivec2 g = ivec2(gl_FragCoord.xy);
     float shift = (float((g.x ^ g.y) & 1) * 2. + float(g.y & 1) + .5) / 4.;
     for (int i = 0; i < SHAFT_STEPS; i++) {
-        float a = (float(i) + shift) / float(SHAFT_STEPS); // close by the steps are short
+        float a = (float(i) + shift) / float(SHAFT_STEPS); // shorter steps close to the camera
         sum += a * sunOn(eye + d * (last * a * a), vec3(0), 0.);
     }
-    // the fog has its share of an open place already: what is left is the difference that leaves and houses make; a whole valley in the shade of its
-    // hill must not turn black
+    // the fog already contains the light scattered in the open, so only the difference made by shadows is added; its lower limit keeps a valley in the
+    // shade of a hill from turning black
     color = vec4(light * (max(sum * 2. / float(SHAFT_STEPS) - .9, -.10) * last * (.04 + .96 * pow(ahead, 8.))), 0);
 }

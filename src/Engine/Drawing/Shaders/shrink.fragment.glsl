@@ -1,4 +1,4 @@
-// Halves a picture softly. In the first step single bright pixels count less, or they would flicker as large spots.
+// Bloom, downsampling: halves a picture. In the first step, single bright pixels weigh less, or they would flicker as large spots.
 in vec2 uv;
 uniform sampler2D source;
 uniform float tame;
@@ -11,7 +11,7 @@ void main() {
     for (int i = 0; i < 4; i++) {
         vec3 c = texture(source, uv + vec2(float(i & 1) * 2. - 1., float(i >> 1) * 2. - 1.) * p).rgb;
         float weight = 1. / (1. + max(c.r, max(c.g, c.b)) * tame);
-        if (isnan(weight * (c.r + c.g + c.b))) continue; // one such pixel would spread as a dark square
+        if (isnan(weight * (c.r + c.g + c.b))) continue; // a single NaN would spread into a dark square
         sum += c * weight;
         weights += weight;
     }

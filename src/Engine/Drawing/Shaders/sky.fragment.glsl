@@ -1,7 +1,7 @@
 #include "frame.glsl"
 #include "sky.glsl"
 in vec2 uv;
-uniform mat4 viewToWorld; // from the corners of the picture to directions
+uniform mat4 viewToWorld; // clip space to world-space directions
 uniform float disc;
 out vec4 color;
 

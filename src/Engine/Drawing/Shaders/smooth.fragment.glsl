@@ -1,7 +1,7 @@
-// Smooths the stairs on edges, and fits the picture to the size of the window. The picture's alpha is its brightness.
+// Antialiasing of jagged edges, and scaling to the size of the window. The source's alpha is its brightness.
 in vec2 uv;
 uniform sampler2D source;
-uniform int strides; // a number that the compiler knew would let it lay out the whole walk, for pixels without an edge too
+uniform int strides; // no constant: the compiler would unroll the loop, and run it for pixels without an edge, too
 out vec4 color;
 
 float brightness(vec2 p) { return texture(source, p).a; }
@@ -14,7 +14,7 @@ void main() {
     color = vec4(middle.rgb, 1);
 #endif
 #ifdef SMOOTH
-    // two reads bring seven of the nine pixels
+    // two gathers read seven of the 3 by 3 pixels
     vec2 size = vec2(textureSize(source, 0)), p = 1. / size, at = (floor(uv * size) + .5) * p;
     vec4 lower = textureGather(source, at - p * .5, 3), upper = textureGather(source, at + p * .5, 3);
     float m = lower.y, w = lower.x, sw = lower.w, s = lower.z, e = upper.z, ne = upper.y, n = upper.x;
@@ -31,7 +31,7 @@ void main() {
     if (stepA > stepB) across = -across;
     float edge = .5 * (m + (stepA > stepB ? a : b)), enough = max(stepA, stepB) * .25;
 
-    // walk to both ends of this stair
+    // search along the edge for both ends of this step
     vec2 back = at + across * .5, front = back;
     float endBack = 0., endFront = 0.;
     bool isBackDone = false, isFrontDone = false;

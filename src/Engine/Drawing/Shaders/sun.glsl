@@ -1,6 +1,6 @@
-// How much of the sun arrives at a place: the maps that it sees, and how soft the edges of shadows are.
+// Sunlight at a world position: cascaded shadow maps with soft edges, and the shadows of clouds.
 
-// The simplest shaders know one softness for all: that of a single read. On the road, where the player's own car throws its shadow, one would see steps.
+// Contact hardening: the penumbra grows with the distance to the caster. Not at low quality, where most surfaces read the shadow map only once.
 #if defined(CONTACT_HARDENING) && !defined(_SHADER_QUALITY_LOW) && (defined(ROAD) || defined(LAND) || defined(WALLS) || defined(THINGS)) && !defined(INTERIOR) && !defined(PROBE)
 #define HARDENS
 #ifdef _SHADER_QUALITY_MEDIUM
@@ -8,9 +8,9 @@ const int Searches = 4, Reads = SHADOW_READS / 2;
 #else
 const int Searches = 6, Reads = SHADOW_READS;
 #endif
-const float Widest = .26, Spread = .015; // metres; a shadow's edge grows by so much with each metre to what throws it
+const float Widest = .26, Spread = .015; // largest radius of a penumbra in metres; its growth per metre of distance to the caster
 
-// Shadows are sharp where a thing touches the ground, and soft under the top of a tree. All reads lie on the plane of the surface.
+// Percentage-closer soft shadows: sharp where an object touches the ground, soft under a tree crown. All samples lie on the plane of the surface.
 float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
     vec3 right = normalize(vec3(toMap[0].x, toMap[1].x, toMap[2].x)), up = normalize(vec3(toMap[0].y, toMap[1].y, toMap[2].y));
     float deep = length(vec3(toMap[0].z, toMap[1].z, toMap[2].z));
@@ -33,7 +33,7 @@ float softSun(vec4 q, vec3 n, mat3 toMap, float metre) {
 }
 #endif
 
-// Clouds pass before the sun: their shadows drift over the land, each some hundred metres wide.
+// Cloud shadows: the fraction of sunlight that passes the clouds. They are some hundred metres wide and drift over the land.
 float underClouds(vec3 at) {
 #if defined(CLOUD_SHADOWS) && !defined(PROBE) && !defined(_SHADER_QUALITY_LOW)
     vec4 heaps = textureLod(detail, vec3((at.xz + origin.xz) / 2048. + time * vec2(16, 9) / 6000., TextureWear), 2.);
@@ -43,10 +43,10 @@ float underClouds(vec3 at) {
 #endif
 }
 
-// Share of the sun that arrives. Slack moves the question off the surface, so that coarse facets do not shade their neighbours.
+// Fraction of sunlight that reaches a world position. Slack is an offset along the normal in metres, against self-shadowing of coarse meshes.
 float sunOn(vec3 at, vec3 n, float slack) {
 #ifdef PROBE
-    // reflections look into all directions: the widest map has most of them
+    // the environment cube map looks in all directions, most of which only the largest cascade covers
     const float ahead = 0.;
     const int c = 3;
 #else
@@ -56,13 +56,13 @@ float sunOn(vec3 at, vec3 n, float slack) {
     float graze = 1. - max(dot(n, sunDirection), 0.);
     vec4 s = cascades[c] * vec4(at + n * (cascadeTexels[c] * 2. + slack * graze * graze), 1);
     vec2 texel = vec2(1. / float(textureSize(shadowMap, 0).x));
-    vec4 q = vec4(s.xy, float(c), s.z); // beyond the last map one reads the last
+    vec4 q = vec4(s.xy, float(c), s.z); // with fewer cascades than c, the last one is read
 #ifdef HARDENS
     float sum = softSun(q, n, mat3(cascades[c]), texel.x / cascadeTexels[c]);
 #elif defined(LEAVES) && SHADOW_SIDE < 3 || defined(PROBE) || defined(_SHADER_QUALITY_LOW) && !defined(ROAD) || SHADOW_SIDE == 1
     float sum = texture(shadowMap, q);
 #else
-    // each read blends four texels
+    // percentage-closer filtering; each read blends four texels
     float sum = 0.;
     for (int x = 0; x < SHADOW_SIDE; x++)
         for (int y = 0; y < SHADOW_SIDE; y++) sum += texture(shadowMap, q + vec4(texel * (vec2(x, y) - .5 * float(SHADOW_SIDE - 1)) * 1.1, 0, 0));

@@ -1,6 +1,6 @@
-// The sea. The tint's red is its depth, 1 for 25 m. Waves are slopes from one texture, read at two sizes.
+// The sea. tint.r is its depth, 1 for 25 m. The normals of the waves come from one texture, read at two scales.
 
-// Foam round cars that stand in the water, and behind those that drive: two arms that part, and a churned strip between them.
+// Foam around cars in the water. Moving cars leave a wake: two diverging waves, and a churned strip between them.
 float wakes() {
     float foam = 0.;
 #ifdef CARS
@@ -30,7 +30,7 @@ vec3 water(vec3 v, float sun) {
     float lean = 1. - max(dot(n, v), .02), lean2 = lean * lean;
     float mirror = (.02 + .98 * lean2 * lean2 * lean) * mix(1., .72, smoothstep(60., 900., away));
 
-    // light that comes back out of the water: sand, then turquoise, then deep blue
+    // light scattered back out of the water: sand in the shallows, then turquoise, then deep blue
     vec3 clear = exp(-depth * vec3(.62, .17, .13)), bed = vec3(.40, .335, .235) * (.8 + .4 * a.r);
     vec3 day = sunColor * (.35 + .65 * sun) * max(sunDirection.y, .05) + skylight[2].rgb * .92;
     vec3 body = day * (bed * clear + (vec3(.004, .034, .050) + vec3(.0, .028, .026) * smoothstep(.45, .8, b.r)) * (1. - clear));
@@ -40,7 +40,7 @@ vec3 water(vec3 v, float sun) {
     vec4 cloud = textureLod(clouds, r.xz / (1. + r.y) * .4985 + .5, 2.);
     above = mix(above, cloud.rgb / max(cloud.a, .01), cloud.a * smoothstep(0., .2, r.y));
 #ifdef SCREEN_REFLECTIONS
-    // the coast stands on its head in the water; far out the waves are too small to be seen and too steep to mirror it
+    // screen-space reflection of the coast, with flattened waves: far out, they are too small to be seen and too steep to reflect it
     vec3 still = normalize(mix(n, vec3(0, 1, 0), .75));
     vec4 seen = seenBefore(world, reflect(-v, still), 1.5);
     above = mix(above, seen.rgb, seen.a * .85);
@@ -48,7 +48,7 @@ vec3 water(vec3 v, float sun) {
     vec3 c = mix(body, above, mirror);
     c += sunColor * sun * highlight(n, v, sunDirection, mix(.10, .30, smoothstep(10., 700., away))) * .035 * (1. + 2. * mirror);
 
-    // foam: lines that run up the beach, and a few crests further out, both torn by the small waves
+    // foam: lines that run up the beach, and a few crests further out, both broken up by small waves
     float torn = smoothstep(.35, .65, texture(detail, vec3(groundAt * .37109375 + a.gb * .1, TextureWaves)).r), swell = sin(depth * 7. - time * .143 * Turn + b.r * 9.);
     float line = smoothstep(.35, .95, swell) * smoothstep(1.5, .3, depth) * .9 + smoothstep(.16, .02, depth);
     float crest = smoothstep(.66, .80, a.r * .45 + b.r * .62) * .75 * calm * shallow;
