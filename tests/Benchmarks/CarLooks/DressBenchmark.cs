@@ -23,10 +23,10 @@ static class DressBenchmark
 
     public static void Run()
     {
-        CompileAhead.Begin().Join(); // as for a player who comes out of the menu
+        CompileAhead.Begin().Join(); // the game does this while the menu is open
         var content = new GameContent();
         CarContent.RegisterContent();
-        foreach (var model in content.Cars.Cars.Take(Arriving)) DrivenCar.Prepare(model!.carId); // as on the way into a room
+        foreach (var model in content.Cars.Cars.Take(Arriving)) DrivenCar.Prepare(model!.carId); // as when joining a room
         Begin(content);
         Follow(_ => Arrive(content, 0), frames: 240); // the player has a car, too
 
@@ -39,8 +39,8 @@ static class DressBenchmark
             if (round == 0) first = took.Max();
             for (int i = 0; i < took.Length; i++) calmest[i] = Math.Min(calmest[i], took[i]);
         }
-        Measure.Tell("eight dressed cars arrive at once, for the first time", first, "ms", 12);
-        Measure.Tell("eight dressed cars arrive at once", calmest.Max(), "ms", 12);
+        Measure.Tell("slowest frame, 8 customised cars arrive, first time", first, "ms", 12);
+        Measure.Tell("slowest frame, 8 customised cars arrive", calmest.Max(), "ms", 12);
 
         Begin(content);
         var values = Arrive(content, 0).carValuesManager;
@@ -49,7 +49,7 @@ static class DressBenchmark
         {
             double longest = double.MaxValue;
             for (int round = 0; round < Rounds; round++) longest = Math.Min(longest, Follow(_ => change(round), frames: 40).Max());
-            Measure.Tell($"another {part}", longest, "ms", 4);
+            Measure.Tell($"slowest frame after changing the {part}", longest, "ms", 4);
         }
         GameLoop.Begin();
     }
@@ -65,7 +65,7 @@ static class DressBenchmark
         for (int i = 0; i < 30; i++) GameLoop.Step(1f / 60);
     }
 
-    /// <summary>Adds a car as others' cars arrive: one in each frame.</summary>
+    /// <summary>Adds a car in the same way as remote cars, of which one arrives per frame.</summary>
     static CarManager Arrive(GameContent content, int number)
     {
         var model = content.Cars.Cars[number]!;
@@ -98,7 +98,7 @@ static class DressBenchmark
             if (i < changes) change(i);
             GameLoop.Step(1f / 60);
             took[i] = Measure.Worked - start;
-            Thread.Sleep(1); // workers read and join meanwhile
+            Thread.Sleep(1); // gives worker threads time to load files and join meshes
         }
         return took;
     }

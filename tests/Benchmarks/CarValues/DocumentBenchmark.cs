@@ -19,7 +19,7 @@ static class DocumentBenchmark
 
         Tell("read a number", 10, () => sum += values.MaxRPM);
         Tell("read the suspension", 60, () => sum += values.SuspensionSettings.rear.damping.stiffness);
-        Tell("write a number and tell a listener", 100, () => values.MaxRPM = heard);
+        Tell("write a number and notify a listener", 100, () => values.MaxRPM = heard);
     }
 
     static void Tell(string what, double limit, Action once)
@@ -28,8 +28,8 @@ static class DocumentBenchmark
         {
             for (int i = 0; i < Times; i++) once();
         }
-        for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < 0.5;) Often(); // until it is compiled for speed
+        for (long start = Stopwatch.GetTimestamp(); Stopwatch.GetElapsedTime(start).TotalSeconds < 0.5;) Often(); // warm-up for the JIT
         Measure.Tell(what, Measure.Median(Often) * 1000 / Times, "ns", limit);
-        Measure.Tell($"garbage of: {what}", Measure.Garbage(Often), "bytes", 0);
+        Measure.Tell($"allocated: {what}", Measure.Garbage(Often), "bytes", 0);
     }
 }

@@ -25,7 +25,7 @@ static class CrashReport
         var network = PackedFile.Read(Path.Combine(Storage.BakedFolder, "island", "network"), NavNetwork.Read);
         int held = 0;
         for (int i = 0; i < quarters.Length; i++) held += Crash(network, quarters[i].Name, quarters[i].Middle, cars[i % cars.Length], new(i + 1));
-        Measure.Tell("cars that are held after a crash", held, $"of {quarters.Length * Crashes}", 0);
+        Measure.Tell("cars stuck after a crash", held, $"of {quarters.Length * Crashes}", 0);
     }
 
     static int Crash(NavNetwork network, string name, Vector2 middle, string car, Random dice)
@@ -45,7 +45,7 @@ static class CrashReport
             if (drive.Body.Up.Y < 0.5f || drive.Body.Position.Y < -1 || GetsAway(drive)) continue;
             held++;
             var place = drive.Body.Position + origin;
-            Console.WriteLine(FormattableString.Invariant($"  {name}, crash {i}: a {car} at {speed:0} km/h is held ")
+            Console.WriteLine(FormattableString.Invariant($"  {name}, crash {i}: a {car} at {speed:0} km/h is stuck ")
                 + FormattableString.Invariant($"at {place.X:0.0} {place.Y:0.0} {place.Z:0.0}, up {drive.Body.Up.Y:0.00}"));
         }
         return held;

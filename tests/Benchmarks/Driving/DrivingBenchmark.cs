@@ -12,24 +12,24 @@ namespace Kestrava.Benchmarks.Driving;
 /// <summary>What a physics step costs with one car, with 32 on their way, and with 32 in a heap, on rolling ground of 100,000 triangles.</summary>
 static class DrivingBenchmark
 {
-    const float Apart = 45; // m; nearer to one another, their circles meet and they crash
+    const float Apart = 45; // m; closer together, the circles that they drive would overlap
 
     static readonly string[] models = ["saloon", "coupe", "fastsaloon", "electric"];
 
     public static void Run()
     {
         long start = Stopwatch.GetTimestamp();
-        while (Stopwatch.GetElapsedTime(start).TotalSeconds < 5) Measure(cars: 32, Apart); // until it is compiled for speed, as in a drive
+        while (Stopwatch.GetElapsedTime(start).TotalSeconds < 5) Measure(cars: 32, Apart); // warm-up, until the JIT has optimised the code
         double empty = Measure(cars: 0, Apart);
         Tell("one car", Measure(cars: 1, Apart) - empty, 10);
-        Tell("32 cars apart", Measure(cars: 32, Apart) - empty, 400);
-        Tell("32 cars in a heap", Measure(cars: 32, spacing: 2.2f) - empty, 2000, mostGarbage: 20); // each crash is sent to the room
+        Tell("32 separate cars", Measure(cars: 32, Apart) - empty, 400);
+        Tell("32 colliding cars", Measure(cars: 32, spacing: 2.2f) - empty, 2000, mostGarbage: 20); // each crash is sent to the room
     }
 
     static void Tell(string what, double microseconds, double limit, double mostGarbage = 0)
     {
-        Benchmarks.Measure.Tell($"a step with {what}", microseconds, "us", limit);
-        Benchmarks.Measure.Tell($"garbage of a step with {what}", garbage, "bytes", mostGarbage);
+        Benchmarks.Measure.Tell($"physics step with {what}", microseconds, "us", limit);
+        Benchmarks.Measure.Tell($"allocated per physics step with {what}", garbage, "bytes", mostGarbage);
     }
 
     static double garbage;

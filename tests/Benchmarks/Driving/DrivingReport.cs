@@ -20,7 +20,7 @@ static class DrivingReport
         MeasureGrip();
         MeasureTail();
         if (File.Exists(Path.Combine(Kestrava.Engine.Content.Storage.BakedFolder, "island", "placements"))) MeasureCourses(folder);
-        else Console.WriteLine("  without the baked island there are no laps");
+        else Console.WriteLine("  no laps, because the island has not been baked");
         File.WriteAllText(Path.Combine(folder, "figures.md"), table.ToString());
         DrawRuns(folder);
         Console.WriteLine($"  written to {folder}");
@@ -50,18 +50,18 @@ static class DrivingReport
         foreach (float kph in (float[])[50, 80, 130])
             Row($"skid pad at {kph} km/h: g; roll, degrees", car => Manoeuvres.SkidPad(new(car), kph) is var pad ? $"{pad.LateralG:F2}; {pad.Roll:F1}" : "");
         foreach (float kph in (float[])[60, 120, 200])
-            Row($"sudden steering at {kph} km/h: s; overshoot", car =>
+            Row($"step steer at {kph} km/h: response, s; overshoot", car =>
                 Manoeuvres.StepSteer(new(car), kph, 0.3f) is var answer ? $"{answer.Rise:F2}; {answer.Overshoot * 100:F0} %" : "");
         Row("slalom, 18 m between cones, km/h", car => $"{Manoeuvres.Slalom(() => new(car)):F0}");
-        Row("flat out with small turns: km/h; yaw left after 1 s", car =>
+        Row("small steering pulses at top speed: km/h; yaw rate left after 1 s", car =>
             Manoeuvres.AtTopSpeed(new(car)) is var swing ? $"{swing.Kph:F0}; {swing.Left * 100:F0} %" : "");
     }
 
     static void MeasureTail()
     {
-        Row("gas off in a bend: slip, degrees; after the catch", car => Tell(Manoeuvres.LiftOff(new(car))));
+        Row("lift-off in a bend: slip, degrees; 1 s after countersteering", car => Tell(Manoeuvres.LiftOff(new(car))));
         Row("full brake in a bend: the same", car => Tell(Manoeuvres.BrakeInBend(new(car))));
-        Row("full gas in a bend: the same", car => Tell(Manoeuvres.PowerInBend(new(car))));
+        Row("full throttle in a bend: the same", car => Tell(Manoeuvres.PowerInBend(new(car))));
         Row("handbrake for 0.8 s at 60: turned, degrees; s to settle", car =>
             Manoeuvres.HandbrakeTurn(new(car)) is var turn ? $"{turn.Degrees:F0}; {turn.Settled:F1}" : "");
         Row("power slide of 10 s: held; mean slip; km/h", car =>
@@ -87,12 +87,12 @@ static class DrivingReport
     static void DrawRuns(string folder)
     {
         Plot.Save(Path.Combine(folder, "sprint.png"),
-            Plot.Lines("full gas from rest: km/h", cars.Select(car =>
+            Plot.Lines("full throttle from standstill: km/h", cars.Select(car =>
                 (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Speed * 3.6f)))),
             Plot.Lines("the same: revolutions", cars.Select(car =>
                 (car, Plot.Over(Record(car, drive => Manoeuvres.Sprint20(drive)), sample => sample.Rpm)))));
         Plot.Save(Path.Combine(folder, "steering.png"), [.. ((float[])[60, 120, 200]).Select(kph =>
-            Plot.Lines($"sudden steering at {kph} km/h: yaw rate, degrees/s",
+            Plot.Lines($"step steer at {kph} km/h: yaw rate, degrees/s",
                 cars.Select(car => (car, Plot.Over(Record(car, drive => Manoeuvres.StepSteer(drive, kph, 0.3f)), sample => sample.YawRate)))))]);
         Plot.Save(Path.Combine(folder, "slides.png"), [.. cars.Select(car =>
             Plot.Track($"{car}: a slide of ten seconds", Record(car, drive => Manoeuvres.PowerSlide(drive))))]);

@@ -86,5 +86,5 @@ static class EventReport
         select run,
     ];
 
-    static string Tell(Lap lap) => FormattableString.Invariant($"{lap.Seconds:0.0} s{(lap.IsFinished ? "" : " without the finish")}");
+    static string Tell(Lap lap) => FormattableString.Invariant($"{lap.Seconds:0.0} s{(lap.IsFinished ? "" : " (did not finish)")}");
 }

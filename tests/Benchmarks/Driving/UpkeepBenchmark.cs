@@ -56,8 +56,8 @@ static class UpkeepBenchmark
             }
             garbage[round % 2 == 0 ? 1 : 0] += GC.GetAllocatedBytesForCurrentThread() - before;
         }
-        Measure.Tell("upkeep of one car in a step", (Median(with) - Median(without)) / Cars, "us", 8);
-        Measure.Tell("garbage that upkeep adds to a step", (garbage[1] - garbage[0]) / (double)(Rounds * StepsEach), "bytes", 0);
+        Measure.Tell("nitro, fuel, oil, dirt etc. of a car, per physics step", (Median(with) - Median(without)) / Cars, "us", 8);
+        Measure.Tell("allocated for them, per physics step", (garbage[1] - garbage[0]) / (double)(Rounds * StepsEach), "bytes", 0);
         MeasureMarks(marks);
     }
 
@@ -71,8 +71,8 @@ static class UpkeepBenchmark
             for (int wheel = 0; wheel < 8; wheel++) marks.AddSkidmark(-1 - wheel, GroundTags.Asphalt, new(wheel, 0, way), Vector3.UnitY, 1, 1, 0.2f);
         }
         for (int i = 0; i < 600; i++) Frame();
-        Measure.Tell($"marks of eight wheels, {marks.ActiveMarkCount * 4} vertices laid", Measure.Median(Frame), "us", 200);
-        Measure.Tell("a shift of the origin with all marks", Measure.Median(() => marks.OnWorldShifted(Vector3.UnitX)), "us", 1000);
+        Measure.Tell($"tyre marks of eight wheels, {marks.ActiveMarkCount * 4} vertices, per frame", Measure.Median(Frame), "us", 200);
+        Measure.Tell("moving all tyre marks when the origin shifts", Measure.Median(() => marks.OnWorldShifted(Vector3.UnitX)), "us", 1000);
     }
 
     static double Median(List<double> times)

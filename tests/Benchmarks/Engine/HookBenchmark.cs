@@ -41,7 +41,7 @@ static class HookBenchmark
             loop = Math.Min(loop, Measure.Median(() => { foreach (var one in plain) one.Frame(); }));
             hooks = Math.Min(hooks, Measure.Median(() => GameLoop.Step(0)));
         }
-        Measure.Tell($"frame with {Count} hooks, times a plain loop ({loop:0.0} µs)", hooks / loop, "", 3);
-        Measure.Tell("garbage of a frame in which nothing is created", Measure.Garbage(() => GameLoop.Step(1f / 60)), "bytes", 0);
+        Measure.Tell($"frame with {Count} hooks, relative to a loop ({loop:0.0} µs)", hooks / loop, "", 3);
+        Measure.Tell("allocated in a frame that creates no objects", Measure.Garbage(() => GameLoop.Step(1f / 60)), "bytes", 0);
     }
 }

@@ -34,10 +34,10 @@ static class ShiftBenchmark
                 foreach (var car in cars) car.Transform.Position -= distance;
             });
         }
-        Measure.Tell("the shift itself", Measure.Median(Shift), "µs", 100);
+        Measure.Tell("shifting the floating origin", Measure.Median(Shift), "µs", 100);
         double still = Measure.Median(() => GameLoop.Step(1f / 60)), shifted = Measure.Median(() => { Shift(); GameLoop.Step(1f / 60); });
-        Measure.Tell($"what the step after it costs more than others ({still:0} µs)", shifted - still, "µs", 100);
-        Measure.Tell("garbage of a step", Measure.Garbage(() => GameLoop.Step(1f / 60)), "bytes", 0);
+        Measure.Tell($"extra cost of the next frame (usually {still:0} µs)", shifted - still, "µs", 100);
+        Measure.Tell("allocated per frame", Measure.Garbage(() => GameLoop.Step(1f / 60)), "bytes", 0);
     }
 
     static void AddChunk(SceneObject parent, float x, float z)

@@ -13,14 +13,14 @@ static class StartBenchmark
     public static void Run()
     {
         Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
-        Measure.Tell("the first start, from nothing to the menu", StartToMenu(), "ms", 3000);
-        Measure.Tell("another start in the same process", StartToMenu(), "ms", 1000);
+        Measure.Tell("first start of the game, until the menu is shown", StartToMenu(), "ms", 3000);
+        Measure.Tell("second start in the same process", StartToMenu(), "ms", 1000);
 
         var player = UserDetails.Instance!;
         for (int i = 0; i < 300; i++) player.Data.CollectedGiftIds.Add($"gift {i}");
         for (int i = 0; i < 40; i++) player.OwnedCarKeys.Add(CarJsonHandler.BuildOwnedCarKey("hatch", CarJsonHandler.CreateInstanceId()));
-        Measure.Tell("a background save of a full player", MedianOfBackgroundSaves(), "µs", 500);
-        Measure.Tell("a car's save", Measure.Median(SaveCar, rounds: 60), "µs", 3000);
+        Measure.Tell("starting a background save of a full profile", MedianOfBackgroundSaves(), "µs", 500);
+        Measure.Tell("saving one car", Measure.Median(SaveCar, rounds: 60), "µs", 3000);
         GameLoop.Quit();
         Directory.Delete(Storage.DataFolder, recursive: true);
     }

@@ -46,7 +46,7 @@ static class InterfaceBenchmark
         Measure.Tell("frame of a HUD: 60 elements, 10 of them change", Measure.Median(Frame, 2000), "µs", 1000);
         Measure.Tell("the same when nothing changes", Measure.Median(DrawFrame, 2000), "µs", 1000);
         using var surface = SKSurface.Create(new SKImageInfo(64, 64));
-        Measure.Tell("garbage of laying out and drawing it", Measure.Garbage(() =>
+        Measure.Tell("allocated for its layout and drawing", Measure.Garbage(() =>
         {
             Canvases.Layout();
             Canvases.Draw(surface.Canvas);
@@ -84,7 +84,7 @@ static class InterfaceBenchmark
             DrawFrame();
         }, 1000), "µs", 4000);
         NewList(2000);
-        Measure.Tell("frame of a still one with 2000", Measure.Median(DrawFrame, 1000), "µs", 4000);
+        Measure.Tell("frame of a list with 2000 rows at rest", Measure.Median(DrawFrame, 1000), "µs", 4000);
     }
 
     static void MeasureMap()

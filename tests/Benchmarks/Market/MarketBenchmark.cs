@@ -60,12 +60,12 @@ static class MarketBenchmark
         }
         Console.WriteLine($"  {machines.Ports.Length} processes, {kills} killed, "
             + $"{all.Sum(customer => customer.Repeats)} requests repeated; half answered within {waits[waits.Length / 2]:0.0} ms");
-        Measure.Tell("requests a second that were missing", Math.Max(0, Rate - waits.Length / (double)seconds), "", kills == 0 ? Rate * 0.02 : Rate);
-        Measure.Tell("99 of 100 answered within", waits[waits.Length * 99 / 100], "ms", kills == 0 ? MostWait : double.PositiveInfinity);
-        Measure.Tell("coins lost or made", Math.Abs(after - before), "", 0);
-        Measure.Tell("balances that differ from what their owners were told", wrong, "", 0);
-        Measure.Tell("cars lost or doubled", Math.Abs(cars - Customers), "", 0);
-        Measure.Tell("gifts and sales of which somebody never heard", Math.Abs(deeds.Sum() - all.Sum(customer => customer.News)), "", 0);
+        Measure.Tell("requests per second below the planned rate", Math.Max(0, Rate - waits.Length / (double)seconds), "", kills == 0 ? Rate * 0.02 : Rate);
+        Measure.Tell("response time, 99th percentile", waits[waits.Length * 99 / 100], "ms", kills == 0 ? MostWait : double.PositiveInfinity);
+        Measure.Tell("coins lost or created", Math.Abs(after - before), "", 0);
+        Measure.Tell("balances that differ from the server's answers", wrong, "", 0);
+        Measure.Tell("cars lost or duplicated", Math.Abs(cars - Customers), "", 0);
+        Measure.Tell("gifts and sales without a notification", Math.Abs(deeds.Sum() - all.Sum(customer => customer.News)), "", 0);
     }
 
     static void KillAtRandom(Machines machines, int kills, TimeSpan end)

@@ -30,9 +30,9 @@ static class CompanyBenchmark
         double withCars = Frame();
         onlooker.Do(AddPeople);
         double withAll = Frame();
-        Measure.Tell("a frame of somebody alone", alone, "ms", 2);
-        Measure.Tell($"{onlooker.Ask(static () => Cars().Count)} cars of somebody else add", withCars - alone, "ms", 2);
-        Measure.Tell($"and {People} people with them", withAll - alone, "ms", 2);
+        Measure.Tell("frame without other players", alone, "ms", 2);
+        Measure.Tell($"added by {onlooker.Ask(static () => Cars().Count)} remote cars", withCars - alone, "ms", 2);
+        Measure.Tell($"added by these cars and {People} people", withAll - alone, "ms", 2);
 
         double Frame()
         {

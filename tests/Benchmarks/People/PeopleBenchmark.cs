@@ -22,12 +22,12 @@ static class PeopleBenchmark
         GameLoop.Step(Frame);
         var people = Enumerable.Range(0, Crowd).Select(i => CharacterTemplate.Build(1 + i % CharacterContent.Count)).ToArray();
         for (int i = 0; i < Crowd; i++) people[i].Transform.Position = new(i * 2, 0, 0);
-        Measure.Tell("somebody who walks", Measure.Median(() => Walk(people)) / Crowd, "µs", 30);
+        Measure.Tell("one walking person, per frame", Measure.Median(() => Walk(people)) / Crowd, "µs", 30);
 
         var drivers = SeatDrivers(people);
-        Measure.Tell("somebody at the wheel", Measure.Median(() => Sit(drivers)) / drivers.Length, "µs", 30);
-        for (int i = 0; i < 600; i++) Live(people); // until every sound of a step has been read
-        Measure.Tell("garbage of forty people in a frame", Measure.Garbage(() => Live(people)), "bytes", 0);
+        Measure.Tell("one driver at the wheel, per frame", Measure.Median(() => Sit(drivers)) / drivers.Length, "µs", 30);
+        for (int i = 0; i < 600; i++) Live(people); // warm-up, until all footstep sounds are loaded
+        Measure.Tell("allocated per frame for forty people", Measure.Garbage(() => Live(people)), "bytes", 0);
     }
 
     static void Live(Animator[] people)

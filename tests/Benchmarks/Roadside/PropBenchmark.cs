@@ -19,11 +19,11 @@ static class PropBenchmark
     {
         foreach (string kind in (string[])["crate", "cone", "lamp"])
         {
-            Drive(kind); // until it is compiled, and its sounds are loaded
+            Drive(kind); // warm-up: compiles the code and loads the sounds
             var drives = Enumerable.Range(0, Drives).Select(_ => Drive(kind)).ToArray();
             int broken = drives[0].Broken;
-            Measure.Tell($"slowest frame through {broken} of {kind}, quietest of {Drives}", drives.Min(static drive => drive.Slowest), "ms", 8);
-            Measure.Tell($"garbage of each {kind}", drives.Min(static drive => drive.Garbage) / (double)broken, "bytes", 32);
+            Measure.Tell($"{kind}: slowest frame, breaking {broken}, best of {Drives} runs", drives.Min(static drive => drive.Slowest), "ms", 8);
+            Measure.Tell($"{kind}: allocated for each broken one", drives.Min(static drive => drive.Garbage) / (double)broken, "bytes", 32);
         }
         MeasureSleep();
     }
@@ -38,7 +38,7 @@ static class PropBenchmark
         var world = new SceneObject("world");
         PropField.Show(new([kind], [.. row]), world);
         double first = 0;
-        for (int round = 0; round < 3; round++) // also makes room in the world's lists, which it keeps
+        for (int round = 0; round < 3; round++) // warm-up, which also lets the lists of the physics world grow
         {
             first = Math.Max(first, Pass(drive, aside: 0).Slowest);
             StandUp();
@@ -88,6 +88,6 @@ static class PropBenchmark
             times[i % 2].Add(Stopwatch.GetElapsedTime(start).TotalMicroseconds);
         }
         foreach (var list in times) list.Sort();
-        Measure.Tell($"{Sleeping} things that stand, in a frame", times[0][300] - times[1][300], "us", 20);
+        Measure.Tell($"{Sleeping} untouched roadside objects, per frame", times[0][300] - times[1][300], "us", 20);
     }
 }

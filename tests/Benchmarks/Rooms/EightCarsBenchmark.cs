@@ -31,8 +31,8 @@ static class EightCarsBenchmark
             town.Run(0.1);
         }
         var (upThen, downThen) = Bytes(drivers);
-        Measure.Tell("from each of eight drivers", (upThen - up) * 8 / 1000.0 / Seconds / Players, "kbit/s", 20);
-        Measure.Tell("to each of eight drivers", (downThen - down) * 8 / 1000.0 / Seconds / Players, "kbit/s", 65);
+        Measure.Tell("upload per player, eight drivers", (upThen - up) * 8 / 1000.0 / Seconds / Players, "kbit/s", 20);
+        Measure.Tell("download per player, eight drivers", (downThen - down) * 8 / 1000.0 / Seconds / Players, "kbit/s", 65);
     }
 
     static (long Up, long Down) Bytes(PeerWorld[] drivers) =>

@@ -33,9 +33,9 @@ static class HostBenchmark
         isOver = true;
         drivers.ForEach(thread => thread.Join());
 
-        Measure.Tell("players in these rooms", present, "", Rooms * Players);
-        Measure.Tell("ticks over 5 ms late without any room", idleLate, "%", 100);
-        Measure.Tell($"and with {Rooms} rooms of {Players}", late, "%", idleLate + 1);
+        Measure.Tell("connected players", present, "", Rooms * Players);
+        Measure.Tell("ticks more than 5 ms late, without any room", idleLate, "%", 100);
+        Measure.Tell($"ticks more than 5 ms late, {Rooms} rooms of {Players} players", late, "%", idleLate + 1);
     }
 
     static double LateShare(RoomHost host, (long All, long Late) before) => 100.0 * (host.Ticks.Late - before.Late) / (host.Ticks.All - before.All);

@@ -12,9 +12,9 @@ static class RemoteCarBenchmark
 
     static readonly (string Name, RoadQuality Road)[] roads =
     [
-        ("next door", default),
-        ("everyday", RoadQuality.Everyday),
-        ("bad", new(Delay: 0.15, Jitter: 0.06, Loss: 0.1)),
+        ("ideal connection", default),
+        ("average connection", RoadQuality.Everyday),
+        ("bad connection", new(Delay: 0.15, Jitter: 0.06, Loss: 0.1)),
     ];
 
     public static void Run()
@@ -22,16 +22,16 @@ static class RemoteCarBenchmark
         var sights = roads.Select(road => (road.Name, Seen: Watch(road.Name, road.Road))).ToArray();
         foreach (var (name, seen) in sights)
         {
-            Measure.Tell($"{name}: beside its way", 100 * seen.Max(sight => sight.Off), "cm", 10);
-            Measure.Tell($"{name}: behind", 1000 * seen.Average(sight => sight.Behind), "ms", 500);
-            Measure.Tell($"{name}: speed uneven by", seen.Average(sight => MathF.Abs(sight.Uneven)), "m/s", 0.5);
+            Measure.Tell($"{name}: largest deviation from path", 100 * seen.Max(sight => sight.Off), "cm", 10);
+            Measure.Tell($"{name}: mean delay", 1000 * seen.Average(sight => sight.Behind), "ms", 500);
+            Measure.Tell($"{name}: mean error of visible speed", seen.Average(sight => MathF.Abs(sight.Uneven)), "m/s", 0.5);
         }
         string folder = Path.Combine(Plot.Repository, "artifacts/pictures");
         Directory.CreateDirectory(folder);
         Plot.Save(Path.Combine(folder, "remote-car.png"),
-            Plot.Lines("beside the way it drove, cm", sights.Select(road => (road.Name, Points(road.Seen, sight => 100 * sight.Off)))),
-            Plot.Lines("behind, ms", sights.Select(road => (road.Name, Points(road.Seen, sight => 1000 * sight.Behind)))),
-            Plot.Lines("speed as seen, m/s", sights.Select(road => (road.Name, Points(road.Seen, sight => sight.Speed + sight.Uneven)))));
+            Plot.Lines("deviation from the driven path, cm", sights.Select(road => (road.Name, Points(road.Seen, sight => 100 * sight.Off)))),
+            Plot.Lines("delay, ms", sights.Select(road => (road.Name, Points(road.Seen, sight => 1000 * sight.Behind)))),
+            Plot.Lines("visible speed, m/s", sights.Select(road => (road.Name, Points(road.Seen, sight => sight.Speed + sight.Uneven)))));
     }
 
     static List<RemoteDrive.Sight> Watch(string name, RoadQuality road)
@@ -39,8 +39,8 @@ static class RemoteCarBenchmark
         using var drive = new RemoteDrive(road);
         var before = drive.Bytes;
         drive.Drive(Seconds);
-        Measure.Tell($"{name}: a driver sends", (drive.Bytes.Up - before.Up) * 8 / 1000.0 / Seconds, "kbit/s", 40);
-        Measure.Tell($"{name}: one car brings", (drive.Bytes.Down - before.Down) * 8 / 1000.0 / Seconds, "kbit/s", 23);
+        Measure.Tell($"{name}: upload of the driver", (drive.Bytes.Up - before.Up) * 8 / 1000.0 / Seconds, "kbit/s", 40);
+        Measure.Tell($"{name}: download per remote car", (drive.Bytes.Down - before.Down) * 8 / 1000.0 / Seconds, "kbit/s", 23);
         return drive.Compare();
     }
 

@@ -27,9 +27,9 @@ sealed class RoomBenchmark
 
     public static void Run()
     {
-        for (int round = 0; round < 3; round++) new RoomBenchmark().Drive(Measured); // until all code is compiled for good
+        for (int round = 0; round < 3; round++) new RoomBenchmark().Drive(Measured); // warm-up, until the JIT has optimised all code
         var measured = new RoomBenchmark();
-        measured.room.Quality = new(Delay: 0.2, Jitter: 0, Loss: 0); // more packets underway than later, so that their buffers exist
+        measured.room.Quality = new(Delay: 0.2, Jitter: 0, Loss: 0); // more packets in flight than later, so that all buffers are allocated
         measured.Drive(Settle);
         measured.room.Quality = RoadQuality.Everyday;
         measured.Drive(Settle);
@@ -38,10 +38,10 @@ sealed class RoomBenchmark
         double microseconds = Stopwatch.GetElapsedTime(started).TotalMicroseconds;
         garbage = GC.GetAllocatedBytesForCurrentThread() - garbage;
 
-        Measure.Tell("a tick of a room with eight cars and their peers", microseconds / Measured, "µs", 50);
-        Measure.Tell("garbage of such a tick", garbage / (double)Measured, "bytes", 0);
-        Measure.Tell("from each player", KilobitsPerSecond(measured.Up - up), "kbit/s", 20);
-        Measure.Tell("to each player", KilobitsPerSecond(measured.Down - down), "kbit/s", 65);
+        Measure.Tell("room tick with eight cars, including all peers", microseconds / Measured, "µs", 50);
+        Measure.Tell("allocated per room tick", garbage / (double)Measured, "bytes", 0);
+        Measure.Tell("upload per player", KilobitsPerSecond(measured.Up - up), "kbit/s", 20);
+        Measure.Tell("download per player", KilobitsPerSecond(measured.Down - down), "kbit/s", 65);
     }
 
     long Up => players.Sum(player => player.Up.Bytes);
@@ -69,7 +69,7 @@ sealed class RoomBenchmark
         replica ??= Spawn(peer);
         if (tick % 2 == 0)
             for (int word = 0; word < motion.Length; word++) peer.Write(replica, word, tick * 7 + (uint)word);
-        if (tick % 40 == 0) peer.Write(replica, 100, tick); // now and then a light or a gear
+        if (tick % 40 == 0) peer.Write(replica, 100, tick); // occasional changes, such as lights or gears
     }
 
     static Replica Spawn(RoomPeer peer)

@@ -25,7 +25,7 @@ static class EngineTable
             var (sweep, turns) = Stage.Run(new(engine), 9, time => Sweep(engine, time));
             float full = Loudness.Of(sweep[Rate.Hertz..]), idle = Loudness.Of(Steady(engine, engine.IdleRpm, 0).Samples);
             float hole = Enumerable.Range(0, 30).Select(i => Orders.At(sweep, turns, (int)(Rate.Hertz * (1.6 + i * 0.235)), 25))
-                .Min(orders => orders[(int)(2 * engine.Layout.FiringOrder)] - orders.Max()); // where the pitch itself goes missing
+                .Min(orders => orders[(int)(2 * engine.Layout.FiringOrder)] - orders.Max()); // how weak the main pitch gets against the loudest order
             var (samples, cycles) = Steady(engine, rpm, 1);
             float tilt = Tilt(Spectrum.Thirds(samples), engine.Layout.FiringOrder * rpm / 60, 8000);
             float clarity = Orders.Clarity(samples, cycles, samples.Length / 2, (int)(300 / rpm * 120), (int)(1000 / rpm * 120));
@@ -98,7 +98,7 @@ static class EngineTable
 
     static double Distance(float[] one, float[] other) => Math.Sqrt(one.Zip(other, (a, b) => (a - b) * (a - b)).Average());
 
-    /// <summary>With every chance switched off, all that lies between the orders from 1 to 4 kHz is aliasing.</summary>
+    /// <summary>With all randomness switched off, everything between the orders from 1 to 4 kHz is aliasing.</summary>
     static float FoldedBack(EngineCharacter engine)
     {
         var still = engine with { Restless = 0, Breath = 0, Clatter = 0, Intake = 0, Charger = Charger.None };

@@ -39,7 +39,7 @@ static class MixBenchmark
             costs[frame] = Measure.Worked - start;
         }
         Array.Sort(costs);
-        Measure.Tell("eight engines and 24 other sources, of one core", costs[costs.Length / 2] / 1000 / FrameTime * 100, "%", 10);
+        Measure.Tell("load of one core by 8 engines and 24 other sounds", costs[costs.Length / 2] / 1000 / FrameTime * 100, "%", 10);
 
         static AudioSource Place(Action<AudioSource> prepare)
         {

@@ -24,7 +24,7 @@ static class LiveryBenchmark
         var workshop = PersistentReferenceHolder.Instance!.customizePanel!.Get<CustomizePanelManager>()!;
         workshop.SelectCategory((int)CustomizationCategoryType.Vinyl);
         WorkshopBenchmark.Steps(60);
-        var editors = new List<VinylSceneController>(); // plates have one of their own
+        var editors = new List<VinylSceneController>(); // number plates have their own editor
         workshop.Object.FindInChildren(editors);
         var editor = editors.Single(static editor => editor.IsActiveAndEnabled);
         var all = References.VinylDatabase!.vinyls;
@@ -38,18 +38,18 @@ static class LiveryBenchmark
         editor.PlaceVinyl(all[8], new() { color = Vector4.One });
         WorkshopBenchmark.Steps(60);
 
-        Tell("pulled about", editor.OnMoveButtonDown);
-        Tell("turned", editor.OnRotateButtonDown);
+        Tell("dragged", editor.OnMoveButtonDown);
+        Tell("rotated", editor.OnRotateButtonDown);
         editor.ClearSelection();
         for (int i = 0; i < 20; i++) editor.ToggleGroupSelection(i * 5);
-        Tell("pulled about with nineteen more", editor.OnMoveButtonDown);
+        Tell("dragged with 19 others", editor.OnMoveButtonDown);
         editor.PlaceGroup(Enumerable.Repeat(new VinylDecalData { netId = all[0].netId }, Layers));
         double[] choices = [.. Enumerable.Range(0, 30).Select(i => WorkshopBenchmark.Worked(() =>
         {
             editor.SelectVinylAtIndex(i * 7);
             WorkshopBenchmark.Steps(2);
         }))];
-        Measure.Tell($"one of {editor.GetVinylCount()} layers is chosen", choices.Order().ElementAt(choices.Length / 2), "ms", 16);
+        Measure.Tell($"selecting one of {editor.GetVinylCount()} layers", choices.Order().ElementAt(choices.Length / 2), "ms", 16);
         GameLoop.Quit();
         Directory.Delete(Storage.DataFolder, recursive: true);
 
@@ -67,13 +67,13 @@ static class LiveryBenchmark
                     if (i == Frames * 3 / 4) editor.EndGesture();
                     Point(i);
                     calmest[i] = Math.Min(calmest[i], WorkshopBenchmark.Worked(static () => WorkshopBenchmark.Steps(1)));
-                    Thread.Sleep(2); // the painter goes on meanwhile
+                    Thread.Sleep(2); // gives the paint thread time to work
                 }
                 var after = editor.GetVinylDataAtIndex(editor.selectedVinylIndex)!;
                 if (before.position == after.position && before.rotation == after.rotation) throw new InvalidOperationException("The pointer missed the car");
             }
-            Measure.Tell($"the slowest frame while a decal is {what}", calmest.Max(), "ms", 4);
-            Measure.Tell("a frame among them", calmest.Order().ElementAt(Frames / 2), "ms", 2);
+            Measure.Tell($"slowest frame while a decal is {what}", calmest.Max(), "ms", 4);
+            Measure.Tell("median of these frames", calmest.Order().ElementAt(Frames / 2), "ms", 2);
         }
     }
 

@@ -39,7 +39,7 @@ static class WorkshopBenchmark
         Thread.Sleep(600); // players take at least as long to get there
         var places = new List<PlaceLook>();
         workshop.Object.FindInChildren<CarPartsPanelController>()!.Object.FindInChildren(places);
-        Measure.Tell("the list of flags opens", Worked(() =>
+        Measure.Tell("opening the list of flags", Worked(() =>
         {
             places[^1].Object.FindInChildren<Button>()!.Press();
             Steps(2);
@@ -80,7 +80,7 @@ static class WorkshopBenchmark
             card.Object.Get<Button>()!.Press();
             Steps(2);
         })).ToList();
-        Measure.Tell($"the slowest tap on one of {times.Count} {what}", times.Max(), "ms", 100);
+        Measure.Tell($"slowest tap on one of {times.Count} {what}", times.Max(), "ms", 100);
     }
 
     static void MeasureScrolling(ScrollView view)
@@ -96,8 +96,8 @@ static class WorkshopBenchmark
                 Steps(1);
             }));
         }
-        Measure.Tell($"the slowest frame along {end:0} units of flags", times.Max(), "ms", 16);
-        Measure.Tell("a frame among them", times.Order().ElementAt(times.Count / 2), "ms", 4);
+        Measure.Tell($"slowest frame while scrolling {end:0} units of flags", times.Max(), "ms", 16);
+        Measure.Tell("median of these frames", times.Order().ElementAt(times.Count / 2), "ms", 4);
     }
 
     internal static double Worked(Action work)

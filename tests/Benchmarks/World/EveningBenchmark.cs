@@ -41,7 +41,7 @@ static class EveningBenchmark
             Outing.Live(0.3f);
         }
         FrameWatch.Limit = 0; // long frames do not matter behind the loading screen
-        SDL3.SDL_SetHint(SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8); // it plays into nothing, as fast as a real one
+        SDL3.SDL_SetHint(SDL3.SDL_HINT_AUDIO_DRIVER, "dummy"u8); // plays into nothing, at the speed of a real device
         Audio.OpenDevice();
         double missedBefore = Audio.SecondsMissed;
         Outing.DriveOut();
@@ -69,10 +69,10 @@ static class EveningBenchmark
 
         foreach (var (time, at, story) in slow.OrderByDescending(static one => one.Time).Take(25)) Console.WriteLine($"    {time,6:0.0} ms, {at}: {story}");
         Measure.Tell("slowest frame of the first ten minutes", slow.Count == 0 ? 0 : slow.Max(static one => one.Time), "ms", Felt);
-        Measure.Tell("frames that one may feel", slow.Count, "", 0);
-        Measure.Tell("longest halt to clean the memory", longestHalt.TotalMilliseconds, "ms", Felt);
-        Measure.Tell("memory then", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
-        Measure.Tell("silence while the world loads", missed * 1000, "ms", 0);
+        Measure.Tell($"frames longer than {Felt} ms", slow.Count, "", 0);
+        Measure.Tell("longest garbage collection pause", longestHalt.TotalMilliseconds, "ms", Felt);
+        Measure.Tell("memory of the process afterwards", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
+        Measure.Tell("audio dropouts while the world loads", missed * 1000, "ms", 0);
         GameLoop.Quit();
         Folders.Remove(folder);
     }

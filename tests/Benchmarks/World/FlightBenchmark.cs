@@ -21,10 +21,10 @@ static class FlightBenchmark
         long start = Stopwatch.GetTimestamp();
         var load = SceneLoader.Load(IslandScene.Name);
         while (!load.IsDone) GameLoop.Step(Frame);
-        Measure.Tell("until the island stands", Stopwatch.GetElapsedTime(start).TotalMilliseconds, "ms", 1500);
+        Measure.Tell("loading the island", Stopwatch.GetElapsedTime(start).TotalMilliseconds, "ms", 1500);
 
         var camera = SceneLoader.FindFirst<FlightCamera>()!;
-        camera.IsEnabled = false; // it would fly by its own rules
+        camera.IsEnabled = false; // the benchmark moves the camera itself
         var tour = new Tour(BakedWorld.Placements.Tours.MaxBy(static tour => tour.Length)!.Line);
         WorldTrackedTargetResolver.LocalWalker = tour;
         while (!SceneLoader.FindFirst<WorldChunkStreamingManager>()!.IsChunkLoadedWorld(tour.World)) Step();
@@ -39,11 +39,11 @@ static class FlightBenchmark
             times.Add(Step());
         }
         times.Sort();
-        Measure.Tell("a frame in the middle", times[times.Count / 2] * 1000, "µs", 1500);
-        Measure.Tell("the slowest frame of a hundred", times[times.Count * 99 / 100] * 1000, "µs", 4000);
-        Measure.Tell("the slowest frame", times[^1] * 1000, "µs", 8000);
-        Measure.Tell("times that the origin moved", shifts, "", 1000);
-        Measure.Tell("memory", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
+        Measure.Tell("median frame", times[times.Count / 2] * 1000, "µs", 1500);
+        Measure.Tell("99th percentile of frames", times[times.Count * 99 / 100] * 1000, "µs", 4000);
+        Measure.Tell("slowest frame", times[^1] * 1000, "µs", 8000);
+        Measure.Tell("shifts of the floating origin", shifts, "", 1000);
+        Measure.Tell("memory of the process", Process.GetCurrentProcess().WorkingSet64 / 1e6, "MB", 600);
     }
 
     /// <summary>In real time, because files are read meanwhile.</summary>

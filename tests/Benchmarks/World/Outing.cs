@@ -49,7 +49,7 @@ static class Outing
         Until(static () => MainMenuStartupGate.IsReady);
     }
 
-    /// <param name="from">the part of the long road round the island that lies behind</param>
+    /// <param name="from">where to start, as a fraction of the road around the island</param>
     /// <param name="speed">km/h</param>
     public static void FollowTheRoad(float from, float seconds, float speed)
     {

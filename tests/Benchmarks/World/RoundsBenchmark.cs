@@ -10,7 +10,7 @@ using static SDL.SDL3;
 namespace Kestrava.Benchmarks.World;
 
 /// <summary>
-/// The same six places round after round, in a window: after the first round nothing may grow any more.
+/// Looks for memory leaks: visits the same six places again and again, in a window. After the first round nothing may grow any more.
 /// It takes half an hour on a machine without a graphics card.
 /// </summary>
 static class RoundsBenchmark
@@ -23,7 +23,7 @@ static class RoundsBenchmark
     {
         string folder = Storage.DataFolder = Directory.CreateTempSubdirectory("kestrava").FullName;
         if (OperatingSystem.IsLinux() && SDL_getenv("DISPLAY") is null && SDL_getenv("WAYLAND_DISPLAY") is null)
-            SDL_setenv_unsafe("DISPLAY", HiddenScreen.Start("320x180", "-terminate").Name, 1); // it ends with the window
+            SDL_setenv_unsafe("DISPLAY", HiddenScreen.Start("320x180", "-terminate").Name, 1); // the hidden screen ends with the window
         GameLoop.Begin();
         using var window = new GameWindow("Rounds", (320, 180));
         Renderer.Open(window);
@@ -35,7 +35,7 @@ static class RoundsBenchmark
         Outing.Frame = 0.1f; // software rendering is not faster
         Outing.OpenMenu();
         Outing.DriveOut();
-        Console.WriteLine("  round   things kept  textures       buffers      process");
+        Console.WriteLine("  round  managed heap  textures       buffers      process");
         double second = 0, last = 0;
         for (int round = 1; round <= Rounds; round++)
         {
@@ -43,7 +43,7 @@ static class RoundsBenchmark
             last = Tell(round, window.Gl);
             if (round == 2) second = last;
         }
-        Measure.Tell("growth after the second round", last - second, "MB", Growth);
+        Measure.Tell("memory growth after the second round", last - second, "MB", Growth);
         GameLoop.Quit();
         Folders.Remove(folder);
     }
@@ -54,7 +54,7 @@ static class RoundsBenchmark
         {
             GC.Collect();
             GC.WaitForPendingFinalizers();
-            Outing.Live(0.1f); // the graphics card frees what the collector found
+            Outing.Live(0.1f); // frees the graphics resources of collected objects
         }
         var (textures, pixels) = Textures(gl);
         var (buffers, bytes) = Buffers(gl);
@@ -72,7 +72,7 @@ static class RoundsBenchmark
             if (!gl.IsTexture(id)) continue;
             count++;
             gl.BindTexture(TextureTarget.Texture2D, id);
-            if (gl.GetError() != GLEnum.NoError) continue; // a cube or an array: there are a handful
+            if (gl.GetError() != GLEnum.NoError) continue; // one of the few cube maps and arrays, whose size is not counted
             gl.GetTexLevelParameter(TextureTarget.Texture2D, 0, GetTextureParameter.TextureWidth, out int width);
             gl.GetTexLevelParameter(TextureTarget.Texture2D, 0, GetTextureParameter.TextureHeight, out int height);
             bytes += width * height * 4;

@@ -42,8 +42,8 @@ static class RouteReport
             }
         }
         times.Sort();
-        Measure.Tell("a way across the island, median", times[times.Count / 2], "ms", 5);
-        Measure.Tell("the slowest of 200", times[^1], "ms", 5);
+        Measure.Tell("route search across the island, median", times[times.Count / 2], "ms", 5);
+        Measure.Tell("slowest of 200 route searches", times[^1], "ms", 5);
     }
 
     /// <summary>The longest drive again, with nothing but the follower at work.</summary>
@@ -68,8 +68,8 @@ static class RouteReport
                 }
             (time, garbage) = (Stopwatch.GetElapsedTime(start).TotalMicroseconds / frames, (GC.GetAllocatedBytesForCurrentThread() - before) / (double)frames);
         }
-        Measure.Tell("following it, a frame", time, "µs", 20);
-        Measure.Tell("garbage, a frame", garbage, "bytes", 0);
+        Measure.Tell("following a route, per frame", time, "µs", 20);
+        Measure.Tell("allocated per frame", garbage, "bytes", 0);
     }
 
     static RoutePointQuery To(Vector3 place) => new(place.X, place.Z, place.Y);
