@@ -34,6 +34,9 @@ public sealed partial class CanvasElementsManager
     /// <summary>A full screen is open: keyboard and pad control it, not the car.</summary>
     public static bool CoversRoad => Instance != null && Instance.ActiveOverlay is GameplayOverlay.Minimap or >= GameplayOverlay.Friends;
 
+    /// <summary>No screen hides the interface over the road.</summary>
+    public static bool ShowsInstruments => Instance != null && IsShown(Instance.genericUI);
+
     /// <summary>The open screen has content of its own where messages appear over the road.</summary>
     public static bool HasOwnHead => Instance != null
         && (Instance.droneUIVisible || Instance.ActiveOverlay is GameplayOverlay.Settings or GameplayOverlay.OfflineEvents);

@@ -1,18 +1,13 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Economy;
-using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Hud.Gauges;
 using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Hud.PopUps;
-using Kestrava.Game.Garage.Buildings;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
-using Kestrava.Game.Menus;
 using Kestrava.Game.Sessions;
-using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -28,7 +23,7 @@ public sealed class GameplayScreen : Component
     [Needed] public CanvasElementsManager canvas = null!;
     [Needed] public Group news = null!;
 
-    bool isForFingers, hasWayBack, hasSheet, hasPhone, hasChat;
+    bool? isForFingers;
 
     /// <summary>Builds the interface on an empty canvas. <paramref name="panels"/> is the drawing order of the screens that open over it.</summary>
     public static CanvasElementsManager New(Area screen, int panels)
@@ -52,40 +47,21 @@ public sealed class GameplayScreen : Component
         return canvas;
     }
 
-    protected override void Started() => Arrange();
-
     protected override void Frame()
     {
-        if (isForFingers != DrivingWidgets.ForFingers || hasWayBack != PersistentMenuBackButton.IsOverRoad
-            || hasSheet != IsLeftCovered || hasPhone != canvas.phoneUIVisible || hasChat != ChatUIController.IsOpen) Arrange();
+        if (isForFingers != DrivingWidgets.ForFingers) Arrange(DrivingWidgets.ForFingers);
         places[HudZone.Timing].Object.SetActive((canvas.vehicleUI!.IsActive || canvas.characterUI!.IsActive) // hidden together with the gauge below it
             && places.Right.Object.IsActiveSelf); // and while the player list needs the space
         news.CatchesTouches = !CanvasElementsManager.HasOwnHead && !CanvasElementsManager.IsProgressPanelVisible; // it would shine through that panel
         news.Alpha = news.CatchesTouches ? 1 : 0;
-        LowerToasts(canvas.genericUI!.IsActive && !CanvasElementsManager.CoversRoad);
     }
 
-    protected override void Disabled() => LowerToasts(false);
-
-    /// <summary>Moves toasts down while the road is visible, because points, traps and levels are shown at the top.</summary>
-    static void LowerToasts(bool isOverRoad)
+    void Arrange(bool fingers)
     {
-        InfoToast.Instance?.IsLow = isOverRoad;
-    }
-
-    /// <summary>An event's result or the tools of a workshop cover the left side. The suspension tools are on the right.</summary>
-    static bool IsLeftCovered => EventUIController.ShowsResult
-        || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
-
-    void Arrange()
-    {
-        bool fingers = isForFingers = DrivingWidgets.ForFingers;
-        (hasWayBack, hasSheet) = (PersistentMenuBackButton.IsOverRoad, IsLeftCovered);
-        (hasPhone, hasChat) = (canvas.phoneUIVisible, ChatUIController.IsOpen);
+        isForFingers = fingers;
         foreach (var part in forKeys) part.SetActive(!fingers);
         foreach (var part in forFingers) part.SetActive(fingers);
         minimap.Arrange(fingers);
-        places.Arrange(fingers, hasWayBack, hasSheet, hasPhone, hasChat);
     }
 
     Area ForKeys(Area parent) => Variant(parent, forKeys, "For keys");

@@ -1,7 +1,12 @@
+using System.Numerics;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.Events.Screens;
+using Kestrava.Game.Garage.Buildings;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
+using Kestrava.Game.Menus;
+using Kestrava.Game.Social.Chat;
 
 namespace Kestrava.Game.Hud;
 
@@ -25,8 +30,8 @@ public enum HudZone
 }
 
 /// <summary>
-/// The positions of the zones. A zone never moves when the one above it changes, unless a long text needs more than the reserved space. Only the score of an
-/// event follows the value above it, because together they are one display.
+/// The positions of the zones, beside whatever is open. A zone never moves when the one above it changes, unless a long text needs more than the reserved
+/// space. Only the score of an event follows the value above it, because together they are one display.
 /// </summary>
 public sealed class HudPlaces : Component
 {
@@ -61,7 +66,6 @@ public sealed class HudPlaces : Component
         Add(right, HudZone.Won, 60);
         Add(right, HudZone.Room);
         places[HudZone.Timing] = screen.Column(name: "Timing");
-        Arrange(DrivingWidgets.ForFingers);
     }
 
     Area Add(Area side, HudZone zone, float height = 0, float width = 0)
@@ -72,17 +76,29 @@ public sealed class HudPlaces : Component
         return place;
     }
 
-    /// <summary>On touch screens the map is at the top and the pedals are at the bottom, so the sides start lower and the timing moves to the right.</summary>
-    /// <param name="hasWayBack">there is a back button in the corner</param>
-    /// <param name="hasSheet">a sheet covers the left side; notices appear beside it</param>
-    /// <param name="hasPhone">the phone covers the right side; the timing, which is opened from there, appears beside it</param>
-    /// <param name="hasChat">the chat covers the left side; notices appear beside it, above the middle column</param>
-    public void Arrange(bool forFingers, bool hasWayBack = false, bool hasSheet = false, bool hasPhone = false, bool hasChat = false)
+    /// <summary>An event's result or the tools of a workshop cover the left side. The suspension tools are on the right.</summary>
+    static bool HasSheet => EventUIController.ShowsResult
+        || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
+
+    /// <summary>The free place for notices at the upper left: beside a sheet or the chat, or below the back button or the map of touch screens.</summary>
+    public static (Vector2 On, float X, float Y) ForNotices
     {
-        middle.Hang(At.Top, NewsWidth, x: hasSheet ? BesideSheet : 0, y: hasChat ? 20 + NoticeHeight + Gap : 20);
-        float top = forFingers ? 186 : hasWayBack ? 84 : 28;
-        if (hasSheet) left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: ScreenWidgets.SheetWidth + Surfaces.Margin, y: hasWayBack ? BelowToasts : 28);
-        else left.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: Surfaces.Margin, y: top);
+        get
+        {
+            bool hasWayBack = PersistentMenuBackButton.IsOverRoad;
+            if (HasSheet) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, hasWayBack ? BelowToasts : 28);
+            if (ChatUIController.IsOpen) return (At.TopLeft, ChatUIController.RightEdge + 12, 28);
+            return (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : hasWayBack ? 84 : 28);
+        }
+    }
+
+    /// <summary>On touch screens the map is at the top and the pedals are at the bottom, so the sides start lower and the timing moves to the right.</summary>
+    protected override void LateFrame()
+    {
+        bool forFingers = DrivingWidgets.ForFingers, hasPhone = CanvasElementsManager.Instance?.phoneUIVisible == true;
+        middle.Hang(At.Top, NewsWidth, x: HasSheet ? BesideSheet : 0, y: ChatUIController.IsOpen ? 20 + NoticeHeight + Gap : 20); // notices are above it
+        var (on, x, y) = ForNotices;
+        left.Hang(on, DrivingWidgets.NoticeWidth, x: x, y: y);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         places[HudZone.Won].Object.SetActive(!hasPhone); // wait until the phone is closed
         var timing = places[HudZone.Timing];

@@ -6,6 +6,7 @@ using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Store;
+using Kestrava.Game.Hud;
 using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
@@ -144,9 +145,10 @@ public class DialogTests
     public void Toasts_appear_low_on_the_road_and_high_in_the_menu()
     {
         var toast = InfoToast.Instance!;
+        var road = new SceneObject("road").Add<CanvasElementsManager>(static road => road.genericUI = new("instruments"));
         foreach (bool isOverRoad in (bool[])[true, false, true])
         {
-            toast.IsLow = isOverRoad;
+            road.genericUI!.SetActive(isOverRoad);
             InfoToast.Show(InfoToast.ToastId.NotEnoughCash);
             Step(0.5f);
             Assert.Equal(isOverRoad, toast.infoToastText.Area.ScreenPoint(At.Middle).Y is > 360 and < 720);

@@ -4,16 +4,13 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Events.Online;
-using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage;
-using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
 using Kestrava.Game.Menus;
 using Kestrava.Game.Menus.Loading;
-using Kestrava.Game.Social.Chat;
 using SkiaSharp;
 using static Kestrava.Game.Hud.CanvasElementsManager;
 
@@ -154,8 +151,8 @@ public sealed class NotificationPanel : HudEntity
         if (Current == now && Focus.IsOpenToTouches(contentPanel)) ReadKeys(now);
     }
 
-    /// <summary>Tells the toasts to leave room for the notification.</summary>
-    protected override void LateFrame() => InfoToast.Instance?.TakenTop = IsVisible && shownAt.On == At.Top ? shownAt.Y + place!.Height : 0;
+    /// <summary>How far a notification at the top reaches down.</summary>
+    public static float TakenTop => Instance is { } panel && panel.IsVisible && panel.shownAt.On == At.Top ? panel.shownAt.Y + panel.place!.Height : 0;
 
     /// <summary>A notification from the menu moves along onto the road and requests its zone there. One from the road ends with the session.</summary>
     void GoAlong(Notification said)
@@ -217,7 +214,7 @@ public sealed class NotificationPanel : HudEntity
         place!.Hang(shownAt.On, DrivingWidgets.NoticeWidth, x: shownAt.X, y: shownAt.Y);
     }
 
-    /// <summary>Screens over the road have their lists and tabs on the left; only the suspension and the services use the right side.</summary>
+    /// <summary>Screens over the road have their lists and tabs on the left; only the drone, the suspension and the services use the right side.</summary>
     static (Vector2 On, float X, float Y) FreePlace
     {
         get
@@ -225,17 +222,14 @@ public sealed class NotificationPanel : HudEntity
             const float BelowHead = 84;
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
             if (CanvasElementsManager.IsSettingsPanelVisible) return (At.Top, 0, 20);
-            if (CanvasElementsManager.Instance?.droneUIVisible == true) return (At.TopLeft, Surfaces.Margin, BelowHead);
             if (PersistentMenuBackButton.IsOverRoad || CanvasElementsManager.HasOwnHead)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
             if (OnlineEventUIController.ShowsLobby) return (At.Top, 0, 8); // the middle of the lobby's header is free
-            if (EventUIController.ShowsResult) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, 28);
-            return ChatUIController.IsOpen ? (At.TopLeft, ChatUIController.RightEdge + 12, 28)
-                : (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : 28);
+            return HudPlaces.ForNotices;
         }
     }
 
-    static bool IsRightTaken => !CanvasElementsManager.IsStorePanelVisible
+    static bool IsRightTaken => CanvasElementsManager.Instance?.droneUIVisible == true || !CanvasElementsManager.IsStorePanelVisible
         && TuningDetailsManager.Instance is TuningDetailsManager details && (details.IsSuspensionOpen || details.IsMaintenanceOpen);
 
     static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch

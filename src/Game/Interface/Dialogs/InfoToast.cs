@@ -2,6 +2,8 @@ using Kestrava.Engine;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Engine.Time;
+using Kestrava.Game.Hud;
+using Kestrava.Game.Hud.PopUps;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Signs;
@@ -62,12 +64,6 @@ public sealed class InfoToast : Component
         toast.Object.SetActive(false);
         return screen.Object.Add<InfoToast>(info => (info.place, info.infoToastAnimator, info.infoToastText, info.Sign) = (place, motion, text, sign));
     }
-
-    /// <summary>Shows toasts in the lower half, where nothing else appears on the road, instead of at the top.</summary>
-    public bool IsLow { get; set; }
-
-    /// <summary>How far a notification reaches down from the upper edge.</summary>
-    public float TakenTop { get; set; }
 
     /// <summary>A toast is visible.</summary>
     public static bool IsSeen => Instance != null && Instance.infoToastAnimator.Object.IsActive;
@@ -141,10 +137,11 @@ public sealed class InfoToast : Component
         showing = StartRoutine(ShowFor(message, type, displayTime));
     }
 
+    /// <summary>On the road toasts are in the lower half, because points, traps and levels are shown at the top.</summary>
     protected override void LateFrame()
     {
-        if (IsLow) place.Hang(At.Bottom, y: LowHeight);
-        else place.Hang(At.Top, y: MathF.Max(Top, TakenTop + Gap));
+        if (CanvasElementsManager.ShowsInstruments) place.Hang(At.Bottom, y: LowHeight);
+        else place.Hang(At.Top, y: MathF.Max(Top, NotificationPanel.TakenTop + Gap));
     }
 
     public void ClearAllToasts() => infoToastAnimator.Object.SetActive(false);
