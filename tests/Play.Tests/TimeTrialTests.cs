@@ -134,7 +134,7 @@ public sealed class TimeTrialTests : WholeGame
                 () =>
                 {
                     CanvasElementsManager.Instance!.OpenStorePanel(); // the result takes its place
-                    Put(Course.Line[^1], 0);
+                    Events.TryRequestExitActiveSession(EventEndReason.Cancelled);
                 },
                 () =>
                 {

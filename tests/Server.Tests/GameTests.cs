@@ -982,7 +982,7 @@ public sealed class GameTests : Town, IDisposable
         Display.Size = new(1280, 720);
         FriendPanelManager.Build(Canvas.New("menu").Area);
         ConfirmationDialog.Build(Canvas.New("question").Area);
-        Steps(10);
+        Steps(40); // a new button ignores the first clicks
         Devices.ReportMouse(SceneLoader.FindFirst<FriendPanelItem>()!.removeButton.Area.ScreenPoint(new(0.5f)), Vector2.One);
         Click();
         Click();

@@ -188,6 +188,7 @@ public sealed class InputTests : SaveFolder
         Run(0.1f);
         int presses = 0;
         new SceneObject("back", panel).Add<Button>().Clicked += () => presses++;
+        Run(0.4f); // a new button ignores the first presses
         foreach (var (key, pressed) in ((Key, int)[])[(Key.Space, 0), (Key.Enter, 1)]) // Space is the handbrake, and no answer
         {
             Devices.ReportKey(key, true);
