@@ -49,13 +49,13 @@ public sealed record Daylight
         {
             Sun = new(4.4f, 2.10f, 0.82f), Zenith = new(0.085f, 0.175f, 0.40f), Horizon = new(0.96f, 0.52f, 0.27f),
             Glow = new(1.70f, 0.70f, 0.22f), Ground = new(0.25f, 0.18f, 0.13f),
-            Fog = 0.0009f, Exposure = 1.42f, Clouds = 0.50f, Bloom = 0.08f, Shade = 1.55f,
+            Fog = 0.0009f, Exposure = 1.30f, Clouds = 0.50f, Bloom = 0.08f, Shade = 1.55f,
         }),
         (13, new()
         {
             Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.095f, 0.225f, 0.52f), Horizon = new(0.76f, 0.64f, 0.52f),
             Glow = new(1.05f, 0.62f, 0.28f), Ground = new(0.30f, 0.25f, 0.18f),
-            Fog = 0.0008f, Exposure = 1.12f, Clouds = 0.50f, Bloom = 0.06f, Shade = 1.35f,
+            Fog = 0.0008f, Exposure = 1.06f, Clouds = 0.50f, Bloom = 0.06f, Shade = 1.35f,
         }),
         (25, new()
         {
