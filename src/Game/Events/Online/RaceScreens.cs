@@ -56,8 +56,10 @@ public static class RaceScreens
         bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // shown before the player pays
         if (isAlone) panel.Text(Alone, Letters.Label, Ink.Falling).SmallestSize = 10;
         bool isNew = lobby is null;
-        EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
-            () => pressed(RacePress.Go), () => pressed(RacePress.Exit)).IsInteractable = canGo;
+        var go = EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
+            () => pressed(RacePress.Go), () => pressed(RacePress.Exit));
+        go.IsInteractable = canGo;
+        go.IsFinal = isPot && !isNew; // the host may have opened the pot while the driver was choosing a free race
         return panel;
 
         void Mode(string name, string says, Icon sign, bool isChosen, RacePress press)

@@ -59,11 +59,15 @@ public abstract class EventUIController : Component
     /// <summary>Replaces whatever the driver was reading: the card of another entrance close by, or the chat.</summary>
     public void TakeOver(EventHologram hologram, EventUIController? other)
     {
+        bool wasReading = ChatUIController.IsOpen || ShowsAnother(hologram) || other != null && other.ShowsAnother(hologram);
         if (other != null) other.HandleHologramExit(null);
         EmojiPickerUI.Instance?.HidePanel(); // it would cover the card and take its Enter key
         HandleHologramEnter(hologram);
         if (Entrance.IsVisible) ChatUIController.Instance?.MakeWay();
+        if (wasReading) Entrance.LeaveTimeToRead();
     }
+
+    bool ShowsAnother(EventHologram than) => Entrance.IsVisible && _activeHologram != than; // or the card offers a rematch
 
     public virtual void HandleHologramExit(EventHologram? hologram) { }
     public virtual void HandleStartConfirmed(EventHologram? hologram) { }

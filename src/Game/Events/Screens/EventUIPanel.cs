@@ -49,4 +49,12 @@ public abstract class EventUIPanel : Component
         draw(screen);
         Show();
     }
+
+    /// <summary>Call this when the panel has replaced something that the driver may have been about to answer.</summary>
+    public void LeaveTimeToRead()
+    {
+        var buttons = new List<Button>();
+        ToggleRoot.FindInChildren(buttons);
+        foreach (var button in buttons) button.IsFinal = true;
+    }
 }
