@@ -204,7 +204,7 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     {
         foreach (var player in players)
         {
-            player.Stream.Send(Tick, Tick, revision, objectList, player.Number, his: false);
+            player.Stream.Send(Tick, Tick, revision, objectList, player.Number, isOwn: false);
             foreach (var replica in player.Stream.TooLarge)
             {
                 Begin(Message.Words, replica.Id.Value);
@@ -303,11 +303,11 @@ public sealed class Room(Vocabulary vocabulary, uint beat = 0, Func<string, int,
     bool MakeRoom(SpawnedGroup group)
     {
         int words = group.Parts.Sum(WordsOf);
-        var his = objectList.Where(replica => replica.Group.SpawnedBy == group.SpawnedBy);
-        while (his.Count() >= MostObjects || his.Sum(WordsOf) + words > MostWords)
+        var made = objectList.Where(replica => replica.Group.SpawnedBy == group.SpawnedBy);
+        while (made.Count() >= MostObjects || made.Sum(WordsOf) + words > MostWords)
         {
             if (!group.InScene) return false;
-            TakeOut(his.First().Group);
+            TakeOut(made.First().Group);
         }
         while (objectList.Count >= Makers * MostObjects || objectList.Sum(WordsOf) + words > Makers * MostWords)
         {

@@ -177,7 +177,7 @@ public sealed class RoomPeer(Vocabulary vocabulary, Link firstLink)
         if (IsBetweenRooms) return;
         if (clock.Steps == awaitedUntil) StopWaiting();
         if (clock.Steps % Room.StepsPerPacket != 0) return;
-        stream.Send(Tick, clock.Steps, revision, objectList, Number, his: true);
+        stream.Send(Tick, clock.Steps, revision, objectList, Number, isOwn: true);
         foreach (var replica in stream.TooLarge)
         {
             Begin(Message.Words, replica.Id);

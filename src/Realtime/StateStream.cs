@@ -48,14 +48,14 @@ sealed class StateStream(Link link, int slot)
         message is Message.Spawn or Message.Despawn or Message.Await or Message.Authority or Message.Words or Message.Release ? (ushort)1 : (ushort)0;
 
     /// <summary>Sends the changes of all objects that the player holds, or of all others.</summary>
-    public void Send(uint tick, uint step, uint revision, List<Replica> replicas, int player, bool his)
+    public void Send(uint tick, uint step, uint revision, List<Replica> replicas, int player, bool isOwn)
     {
         TooLarge.Clear();
         sends++;
         Begin(tick, step);
         foreach (var replica in replicas)
         {
-            if (replica.LastChange <= replica.Confirmed[slot] || replica.Holder == player != his || !his && MustWait(replica)) continue;
+            if (replica.LastChange <= replica.Confirmed[slot] || replica.Holder == player != isOwn || !isOwn && MustWait(replica)) continue;
             var mark = writer.Remember();
             Add(replica);
             if (IsFull && current.Content.Count > 0)

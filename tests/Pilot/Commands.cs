@@ -27,13 +27,13 @@ static class Commands
         new("chosen", "the button on which keys and pad stand", static _ => Eyes.TellChosen()),
         new("cars", "the cars of the room, whose they are, and who sits where", static _ => Eyes.ListCars()),
         new("shot FILE.png", "a picture of the window", static words => PlayedGame.SavePicture(words.Rest())),
-        new("draw", "from here on draws every frame, so that the player's own photos show what he sees; once more ends it", static _ =>
+        new("draw", "from here on draws every frame, so that the player's own photos show the scene; once more ends it", static _ =>
             Renderer.DrawsFrames = !Renderer.DrawsFrames),
 
         new("run SECONDS", "time goes on", static words => PlayedGame.Run(words.Number())),
         new("later HOURS", "the machine has slept so long, with the game open", static words => PlayedGame.Time.Slept += TimeSpan.FromHours(words.Number())),
-        new("clock HOURS", "somebody sets the machine's clock on, or back", static words => PlayedGame.Time.SetAhead += TimeSpan.FromHours(words.Number())),
-        new("daytime HOUR", "the sun stands as at that hour, 0 to 24, if he plays alone", static words =>
+        new("clock HOURS", "sets the machine's clock forwards, or back", static words => PlayedGame.Time.SetAhead += TimeSpan.FromHours(words.Number())),
+        new("daytime HOUR", "the sun stands as at that hour, 0 to 24, if the player is alone", static words =>
         {
             var time = NetworkTimeController.Instance ?? throw new Failure("Only the road has a time of day");
             time.startTimeOfDay += words.Number() - time.CurrentTimeOfDay;
@@ -74,12 +74,12 @@ static class Commands
             Traveller.StandAt(new(words.Number(), words.Number(), words.Number()), words.Number(otherwise: 0));
             PlayedGame.Run(1);
         }),
-        new("board PLAYER", "walks to his car and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),
+        new("board PLAYER", "walks to the car of that player and gets in, at the wheel if it is free", static words => Traveller.Board(words.Rest())),
         new("condition", "fuel, dirt, oil and dents of every car, and what the own garage holds", static _ => Traveller.TellConditions()),
         new("built", "how every car here is built and tuned, as this game sees it", static _ => Traveller.TellBuilds()),
         new("garage", "every own car as it is saved: paint, decals, parts", static _ => Traveller.TellGarage()),
         new("stopwatch", "0 to 100 km/h, and the way from there to a stop, straight on from here", static _ => Traveller.TakeTimes()),
-        new("list PRICE", "offers the car in which he sits through the server", static words => Traveller.List((int)words.Number())),
+        new("list PRICE", "offers the current car through the server", static words => Traveller.List((int)words.Number())),
         new("buy", "a click on the price over the car that is for sale", static _ => Hands.Click(Eyes.FindPrice())),
         new("services", "workshops, pumps and the like, and how to get there", static _ => Traveller.ListServices()),
         new("finds", "traps, gifts and what belongs to sets, and how to get there", static _ => Traveller.ListFinds()),

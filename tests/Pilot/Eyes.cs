@@ -148,7 +148,7 @@ static class Eyes
         {
             string seats = string.Join(", ", car.GetSeatOccupants().Select(static one => $"{one.Character.Nickname} on {one.SeatIndex}"));
             var owners = RoomRunner.Players.Where(one => RoomRunner.UserIdOf(one) == car.VehicleOwnerUserId);
-            Console.WriteLine($"  {car.Name} of {owners.Select(static one => RoomRunner.NameOf(one, "himself")).FirstOrDefault("nobody")}, "
+            Console.WriteLine($"  {car.Name} of {owners.Select(static one => RoomRunner.NameOf(one, "you")).FirstOrDefault("nobody")}, "
                 + $"simulated by {car.NetworkedObject.StateAuthority}, at {Traveller.Show(car.Transform)}: {(seats.Length > 0 ? seats : "empty")}"
                 + $"{(car.IsForSale ? $", for sale at {car.SalePriceCash}" : car.IsLocked ? ", locked" : "")}"
                 + $"{(car.IsIntangible ? ", a ghost" : "")}{LooksOf(car.carManager)}");
@@ -190,7 +190,7 @@ static class Eyes
         {
             if (!RoomRunner.IsRunning) return "none";
             var rooms = NetworkConnectionManager.Instance!;
-            string players = string.Join(", ", RoomRunner.Players.Select(static player => RoomRunner.NameOf(player, "himself")));
+            string players = string.Join(", ", RoomRunner.Players.Select(static player => RoomRunner.NameOf(player, "you")));
             return rooms.IsSingleplayer ? "alone" : $"{rooms.Runner?.SessionName}, {RoomRunner.Players.Count} players: {players}";
         }
     }

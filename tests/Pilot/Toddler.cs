@@ -138,9 +138,9 @@ sealed partial class Toddler(float seconds, int seed)
         PlayedGame.Until(static () => UserDetailsJsonHandler.FinishSaving().IsCompleted, LongestPage);
         var (player, saved) = (UserDetails.Instance!, UserDetailsJsonHandler.LoadUserDetails()!);
         var (has, kept) = (CurrencyManager.Wallet with { Xp = 0 }, new Balances(saved.Progress.Cash, saved.Progress.Gold, saved.Progress.Gem, Xp: 0));
-        if (has.HasDebt() || has != kept) return $"He has {has}, and {kept} is saved";
+        if (has.HasDebt() || has != kept) return $"The player has {has}, and {kept} is saved";
         var (things, keptThings) = (ThingsOf(player), ThingsOf(saved));
-        return things != keptThings ? $"He has {things}, and {keptThings} is saved" : null;
+        return things != keptThings ? $"The player has {things}, and {keptThings} is saved" : null;
     }
 
     static string ThingsOf(UserDetails player) => LocalSaveJsonSerializer.Serialize(new { player.OwnedCarKeys, player.Inventory, player.CrateInventory });

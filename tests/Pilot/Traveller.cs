@@ -36,7 +36,7 @@ static class Traveller
     const double Patience = 120; // s
 
     public static VehicleManager? CarOrNone => VehicleManager.UsedInstance is VehicleManager car ? car : null;
-    public static VehicleManager InCar => CarOrNone ?? throw new Failure("The player sits in no car; \"begin\" brings him onto the road");
+    public static VehicleManager InCar => CarOrNone ?? throw new Failure("The player sits in no car; \"begin\" brings the player onto the road");
     public static Vector3 Place => WorldOriginManager.WorldFromLocal(InCar.Transform.Position);
     public static float Yaw => Maths.ToEuler(InCar.Transform.Rotation).Y;
     public static float Speed => InCar.vehicleRigidbody.Velocity.Length(); // m/s
@@ -126,7 +126,7 @@ static class Traveller
         if (walker.IsInVehicle)
         {
             Hands.Tap("G");
-            if (!PlayedGame.Until(() => !walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get out");
+            if (!PlayedGame.Until(() => !walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("The player did not get out");
         }
         return walker;
     }
@@ -187,7 +187,7 @@ static class Traveller
         PlayedGame.Await(travel);
         PlayedGame.Run(1);
         Hands.Tap("G");
-        if (!PlayedGame.Until(() => walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("He did not get in");
+        if (!PlayedGame.Until(() => walker.IsInVehicle && !walker.IsVehicleActionPending, 10)) throw new Failure("The player did not get in");
         PlayedGame.Run(1);
     }
 

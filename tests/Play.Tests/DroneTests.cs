@@ -143,7 +143,7 @@ public sealed class DroneTests : WholeGame
         Until(() => !drone.IsActive && !CharacterManager.LocalInstance.IsInVehicle, "the street");
         from = CharacterManager.LocalInstance.Position;
         Hold(Key.W, 1);
-        Assert.True(Vector3.Distance(from, CharacterManager.LocalInstance.Position) > 1, "He cannot walk");
+        Assert.True(Vector3.Distance(from, CharacterManager.LocalInstance.Position) > 1, "The player cannot walk");
 
         // without a car to look at
         CanvasElementsManager.Instance.OpenDroneMode();

@@ -86,7 +86,7 @@ public sealed class OwnCarsTests : WholeGame
         Until(() => !References.WorldChunkStreamingManager!.IsChunkLoadedWorld(place), "an empty place");
         VehicleManager.All[0].vehicleRigidbody.Wake(); // as when it is touched
         for (int frame = 0; frame < 120; frame++) GameLoop.Step(BlindGame.Frame);
-        Assert.True(Vector3.Distance(place, PlaceOf(VehicleManager.All[0])) < 1, $"The car that he left is at {PlaceOf(VehicleManager.All[0])}");
+        Assert.True(Vector3.Distance(place, PlaceOf(VehicleManager.All[0])) < 1, $"The parked car is at {PlaceOf(VehicleManager.All[0])}");
         Travel(place + new Vector3(3, 1, 0));
         Assert.True(Me.EnterVehicle(VehicleManager.All[0], VehicleManager.DriverSeatIndex));
         Until(() => Me.isDriver, "the first car");

@@ -116,7 +116,7 @@ public sealed class ServiceTests : WholeGame
             Assert.True(TuningDetailsManager.Instance.IsOpen && PersistentMenuBackButton.IsOverRoad, $"No way back from {type} after the store");
             CanvasElementsManager.Instance!.HandleGameplayBack(CanvasElementsManager.GameplayOverlay.Suspension);
             Until(() => !Buildings.IsInsideBuilding && !TuningDetailsManager.Instance.IsOpen, "the way out");
-            Assert.True(Car.vehicleVisualChanger.IsInteriorView, $"After {type} the cockpit sounds as if he stood outside");
+            Assert.True(Car.vehicleVisualChanger.IsInteriorView, $"After {type} the cockpit sounds as if the camera were outside");
             Until(() => ((WorldOriginManager.WorldFromLocal(Car.Transform.Position) - door) with { Y = 0 }).Length() < 0.5f,
                 $"the car right before the door of {type}");
         }
@@ -163,7 +163,7 @@ public sealed class ServiceTests : WholeGame
         Assert.True(CanvasElementsManager.IsStorePanelVisible && PersistentMenuBackButton.IsOverRoad, "No way back from the store");
         Assert.False(road.genericUI!.IsActive, "What the player sees on the road lies under the store");
         double lost = Clock.Time;
-        Until(() => Clock.Time > lost + 1, "him to read");
+        Until(() => Clock.Time > lost + 1, "time to read");
         Tap(Key.Escape);
         Until(() => road.ShowsRoad && road.genericUI.IsActive && !PersistentMenuBackButton.IsOverRoad, "the road");
     }

@@ -84,7 +84,7 @@ public sealed class TimeTrialTests : WholeGame
             Devices.ReportPad(PadButton.East, isDown);
             GameLoop.Step(1 / 60f);
         }
-        Assert.True(Screens.completionView.IsVisible, "He still brakes and drifts, and has read nothing");
+        Assert.True(Screens.completionView.IsVisible, "The result is closed while the driver still brakes and drifts");
         int cash = CurrencyManager.Cash;
         Assert.Equal(0, UserDetailsJsonHandler.GetOfflineEventBestStars(level.Name));
         Assert.Equal(level.Cash.Select((prize, star) => (level.Name, star + 1, prize)), // kept for the next start, in case the game ends now

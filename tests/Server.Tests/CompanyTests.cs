@@ -62,7 +62,7 @@ public sealed class CompanyTests : Town
         await bob.Post("/friends/requests", new { receiver_id = ann.Id });
         using var annHears = await ann.Listen();
         await annHears.Hear("auth_ok");
-        Write($"INSERT INTO presence SELECT '{bob.Id}', 'his last channel', {machine}, NULL, NULL, 0, NULL, {seenAt}, NULL FROM presence");
+        Write($"INSERT INTO presence SELECT '{bob.Id}', 'the last channel', {machine}, NULL, NULL, 0, NULL, {seenAt}, NULL FROM presence");
         Assert.False((await annHears.Hear("friend_presence"))!["data"]!["app_online"]!.GetValue<bool>());
     }
 

@@ -12,7 +12,7 @@ public sealed class TradeTests : Town
     {
         var (ann, bob) = (await Enter("Ann"), await Enter("Bob"));
         var gift = new { receiver_id = bob.Id, amount = 15_000, currency_type = "cash" };
-        Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", gift, key: "of what she began with")).Status);
+        Assert.Equal(409, (await ann.Call("POST", "/users/me/send-money", gift, key: "from the opening money")).Status);
         await ann.Earn(30_000);
         for (int i = 0; i < 3; i++) Assert.Equal(200, (await ann.Call("POST", "/users/me/send-money", gift, key: "the first gift")).Status);
         Assert.Equal((55_000, 55_000), (await ann.Cash(), await bob.Cash()));
@@ -147,8 +147,8 @@ public sealed class TradeTests : Town
     /// <summary>Eve has a modified game, with which she wants to win the money of others and not lose her own.</summary>
     [Theory]
     [InlineData("has friends beside the road", "ann", 43_000, 40_000, 40_000)]
-    [InlineData("races when she sees that she wins", "eve", 41_000, 41_000, 41_000)]
-    [InlineData("races when she sees that she wins", "ann", 42_000, 40_000, 41_000)]
+    [InlineData("joins the race when sure to win", "eve", 41_000, 41_000, 41_000)]
+    [InlineData("joins the race when sure to win", "ann", 42_000, 40_000, 41_000)]
     [InlineData("pays a coin", "eve", 41_000, 41_000, 41_000)]
     public async Task A_cheater_cannot_win_a_pot_without_risking_a_stake(string eves, string wins, int annsCash, int bobsCash, int evesCash)
     {
@@ -160,7 +160,7 @@ public sealed class TradeTests : Town
             await one.Earn(1000);
             int cash = friends.Contains(one) || one == eve && eves == "pays a coin" ? 1 : 1000;
             await one.Post("/pots/sprint/stake", new { cash, is_racing = false });
-            if (one == eve && eves == "races when she sees that she wins")
+            if (one == eve && eves == "joins the race when sure to win")
                 Write("UPDATE stakes SET races_since = '2000-01-01T00:00:00.000Z' WHERE is_racing = 1");
             string[] rivals = one == ann || one == bob ? grid : [.. grid, .. friends.Select(static friend => friend.Id)];
             await one.Post("/pots/sprint/stake", new { cash, is_racing = true, rivals });
@@ -356,11 +356,11 @@ public sealed class TradeTests : Town
     [InlineData(0, 39_000, 0, true)]
     [InlineData(0, 0, 30_000)] // the seller won the car
     [InlineData(50_000, 60_000, 50_000)] // earned money can be passed on, whatever the seller has bought
-    public async Task Starting_money_cannot_be_passed_on_by_selling_a_car(int earned, int spent, int free, bool isSpentBeforeHisFirstLogin = false)
+    public async Task Starting_money_cannot_be_passed_on_by_selling_a_car(int earned, int spent, int free, bool isSpentBeforeFirstLogin = false)
     {
         var (seller, buyer) = (await Enter("Seller"), await Enter("Buyer"));
         await buyer.Earn(30_000);
-        if (isSpentBeforeHisFirstLogin) await seller.Post("/users/me/currency/set", new { cash = 40_000 - spent });
+        if (isSpentBeforeFirstLogin) await seller.Post("/users/me/currency/set", new { cash = 40_000 - spent });
         else
         {
             await seller.Earn(earned);

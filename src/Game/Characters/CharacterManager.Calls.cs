@@ -59,7 +59,7 @@ public sealed partial class CharacterManager
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
     void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity, CallInfo call)
     {
-        if (emojis.Allows(call.Sender) && RisesFromHim(WorldOriginManager.LocalFromWorld(worldOrigin) + offset, velocity))
+        if (emojis.Allows(call.Sender) && RisesFromCharacter(WorldOriginManager.LocalFromWorld(worldOrigin) + offset, velocity))
             OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
     }
 
@@ -67,7 +67,7 @@ public sealed partial class CharacterManager
     /// Only accepts emoji close to their sender, who could otherwise put them in front of anybody's camera. Allows for the delay with which others see the
     /// sender move.
     /// </summary>
-    bool RisesFromHim(Vector3 start, Vector3 velocity)
+    bool RisesFromCharacter(Vector3 start, Vector3 velocity)
     {
         float late = IsInVehicle ? currentVehicle!.vehicleRigidbody.Velocity.Length() * MostDelay : 0;
         return Vector3.Distance(start, Transform.Position) < EmojiReach + late && velocity.Length() < EmojiReach;

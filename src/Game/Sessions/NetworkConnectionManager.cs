@@ -21,7 +21,7 @@ public sealed partial class NetworkConnectionManager : Component
     public enum SessionMode { None, Singleplayer, Multiplayer }
 
     const string SignedInElsewhere = "Signed in on another device. Press Play to reconnect.";
-    internal const string OnHisWayBack = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
+    internal const string ReturnsToMenu = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
     const string Recovers = "Recovering connection, please wait...";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
     const double StillAway = 6; // s; a connection lost this soon after the game returns from the background is blamed on that
@@ -161,7 +161,7 @@ public sealed partial class NetworkConnectionManager : Component
         if (IsMenuTransitionInProgress) return;
         if (reason == ShutdownReason.GameIsFull) Refuse(RoomIsFull); // another player took the free seat during the reconnect
         else if (reason == ShutdownReason.OtherVersion) Say(OtherVersion); // the server was updated during the session
-        else Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : OnHisWayBack);
+        else Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : ReturnsToMenu);
         _ = ReturnToMenu("kicked");
     }
 

@@ -274,7 +274,7 @@ public sealed partial class VehicleManager
         Values.ownedCarKey = deal.OwnedCarKey;
         if (HasRuntimeStateAuthority) TryInitializeOwnedCarIfNeeded(); // the seller handed it over before the server had answered
         BoughtByLocalPlayer?.Invoke(this, deal.PriceCash);
-        StartRoutine(TakeFromWhoeverLeft());
+        StartRoutine(TakeFromMissingSeller());
         StartRoutine(UnlockWhenDriven());
     }
 
@@ -315,7 +315,7 @@ public sealed partial class VehicleManager
     }
 
     /// <summary>Claims the car for the buyer if the seller has left and can no longer hand it over.</summary>
-    IEnumerator<Wait> TakeFromWhoeverLeft()
+    IEnumerator<Wait> TakeFromMissingSeller()
     {
         yield return Wait.Until(() => IsOwnedByLocalPlayer || IsSaClaimable);
         if (IsOwnedByLocalPlayer || IsFromGarage(CharacterManager.LocalInstance, Values.ownedCarKey)) yield break;

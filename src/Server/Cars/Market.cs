@@ -73,8 +73,8 @@ sealed class Market(Database database, Deeds deeds, Inbox inbox)
             SELECT {listing}, id, owner, {price}, {Moment.Now} FROM cars
             WHERE id = {Limits.Id(car)} AND owner = {seller.Id} ON CONFLICT DO NOTHING
             """) == 1;
-        bool isStillHis = await change.Text($"SELECT id FROM cars WHERE id = {car} AND owner = {seller.Id}") is not null; // perhaps sold during the insert
-        return isListed && isStillHis ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
+        bool isStillOwned = await change.Text($"SELECT id FROM cars WHERE id = {car} AND owner = {seller.Id}") is not null; // perhaps sold during the insert
+        return isListed && isStillOwned ? listing : throw new Refused(409, "This car is not yours to sell, or is on sale already.");
     });
 
     /// <summary>Fails when a buyer was faster.</summary>

@@ -53,7 +53,7 @@ sealed class RoomDirectory
     public sealed record Listed(string Name, int PlayerCount, int MaxPlayers, RoomProperties? Properties)
     {
         /// <summary>How well it suits a player who looks for company: their own language first, then the most players. Null when they cannot enter.</summary>
-        public (bool IsHisLanguage, int Company)? Suits(Wish wish) =>
+        public (bool IsSameLanguage, int Company)? Suits(Wish wish) =>
             Properties?.P != 1 && PlayerCount < MaxPlayers ? (Properties?.L == wish.Properties?.L, PlayerCount) : null;
     }
 

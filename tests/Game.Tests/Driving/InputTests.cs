@@ -208,8 +208,8 @@ public sealed class InputTests : SaveFolder
     /// <summary>The keys for walking then fly the drone, or do nothing.</summary>
     [Theory]
     [InlineData("a screen takes the keys")]
-    [InlineData("he sits down beside a driver")]
-    [InlineData("he leaves the world")]
+    [InlineData("the player rides along")]
+    [InlineData("the world is unloaded")]
     public void A_character_stops_walking_when_its_player_loses_control(string why)
     {
         input.playerStateManager = input.Object.Add<PlayerVehicleStateManager>(player => player.CurrentState = PlayerState.Walk);
@@ -217,7 +217,7 @@ public sealed class InputTests : SaveFolder
         Run(0.1f);
         Assert.Equal(1, VirtualControls.Axis("Vertical"));
         if (why == "a screen takes the keys") input.LockInput(input, true);
-        else if (why == "he leaves the world") input.Object.Destroy();
+        else if (why == "the world is unloaded") input.Object.Destroy();
         else input.playerStateManager.CurrentState = PlayerState.Passenger;
         Run(0.1f);
         Assert.Equal(0, VirtualControls.Axis("Vertical"));

@@ -76,7 +76,7 @@ public sealed class TenHoursTests : PlayerWithMoney
         for (int slice = 0; slice < Slices; slice++)
         {
             Earn(slice);
-            Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, Upkeep, queueServerDelta: false), "he cannot pay for his fuel");
+            Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, Upkeep, queueServerDelta: false), "the driver cannot pay for fuel");
             var bought = new List<string>();
             for (string thing = Spend(); thing.Length > 0 && bought.Count < 3; thing = Spend()) bought.Add(thing);
             wait = bought.Count > 0 ? 0 : wait + Slice;

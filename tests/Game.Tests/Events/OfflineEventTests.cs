@@ -84,8 +84,8 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData("crosses the start of a round again", "Time ran out before the finish.")]
     [InlineData("leaves", "You left the event.")]
     [InlineData("takes another car", "You left the event.")]
-    [InlineData("sends his car away", "You left the event.")]
-    [InlineData("loses it while his line is broken", "You lost the connection.")]
+    [InlineData("sends the car away", "You left the event.")]
+    [InlineData("loses the car while the line is down", "You lost the connection.")]
     [InlineData("loses the car to its owner", "The car left with its owner.")]
     [InlineData("has no car", "Take the wheel first.")]
     public void A_failed_event_tells_the_player_the_reason(string does, string why)
@@ -157,7 +157,7 @@ public sealed class OfflineEventTests : IDisposable
         Steps(30);
         rings[1].OnHologramEnter(null, car);
         Steps(20);
-        Assert.False(IsRunningAfterEnter(), "He meant the one before");
+        Assert.False(IsRunningAfterEnter(), "The press was meant for the card before");
         Steps(20);
         Assert.True(IsRunningAfterEnter());
 

@@ -402,7 +402,7 @@ public sealed class RaceTests : IDisposable
             else bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
             Assert.True(town.RunUntil(() => bob.Ask(static () => Screens.lobbyView.IsVisible), 5), "No lobby");
             bob.Do(static () => Races.RequestExit());
-            Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 5), "He can't leave");
+            Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 5), "Bob cannot leave");
         }
     }
 
@@ -425,7 +425,7 @@ public sealed class RaceTests : IDisposable
         foreach (var peer in peers) peer.Do(static () => ((OnlineSpeedRaceEventManager)Races).leastSecondsForTheLast = 0);
         StartRace();
         peers[1].Do(static () => Races.Session!.RequestSetFinishTime(0.5f));
-        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Races.Session!.HasFinished(new(2)))), "Nobody believes him");
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Races.Session!.HasFinished(new(2)))), "The others ignore the cheater's finish");
         Assert.InRange(peers[0].Ask(static () => (Races.Session!.RaceEndTick - Races.Session.RaceStartTick) * RoomRunner.TickLength), 3, 4);
     }
 
@@ -529,12 +529,12 @@ public sealed class RaceTests : IDisposable
         if (how == Bar.ByParking)
         {
             stranger.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
-            Assert.True(town.RunUntil(() => stranger.Ask(static () => HisCar.NetworkedObject.StateAuthority.IsNone)));
+            Assert.True(town.RunUntil(() => stranger.Ask(static () => CidsCar.NetworkedObject.StateAuthority.IsNone)));
         }
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Both are home", static () => Races.Session == null && Screens.resultView.IsVisible, 10);
         Assert.InRange(stranger.Ask(static () => CharacterManager.LocalInstance!.Transform.Position.Z), 38, 42);
-        if (how != Bar.OnFoot) Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
+        if (how != Bar.OnFoot) Assert.InRange(stranger.Ask(static () => CidsCar.Transform.Position.Z), 39, 41);
     }
 
     static void BarTheWay()
@@ -544,7 +544,7 @@ public sealed class RaceTests : IDisposable
         else stranger.currentVehicle!.vehicleRigidbody.Teleport(new(2.5f, 0.05f, 40), Quaternion.CreateFromYawPitchRoll(MathF.PI / 2, 0, 0));
     }
 
-    static VehicleManager HisCar => VehicleManager.FindVehicleOwnedBy("cid")!;
+    static VehicleManager CidsCar => VehicleManager.FindVehicleOwnedBy("cid")!;
 
     /// <summary>Ann drives against the clock, and Cid's game does not know of it.</summary>
     [Theory]
@@ -563,8 +563,8 @@ public sealed class RaceTests : IDisposable
         });
         town.Run(3);
         ann.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z) > 60, 10), "Somebody is in her way");
-        Assert.InRange(stranger.Ask(static () => HisCar.Transform.Position.Z), 39, 41);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z) > 60, 10), "A car blocks Ann");
+        Assert.InRange(stranger.Ask(static () => CidsCar.Transform.Position.Z), 39, 41);
     }
 
     [Fact]
@@ -591,10 +591,10 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "No lobby");
         ann.Do(static () => Races.Session!.minimumParticipantsToStart = 99);
         Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null), 15), "He waits for ever");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null), 15), "Bob waits for ever");
         Assert.Equal(Wallet, bob.Ask(static () => CurrencyManager.Cash));
-        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby of his own");
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 5), "He does not come into his own lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "Bob cannot open a lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 5), "Bob does not come into his own lobby");
     }
 
     [Fact]
@@ -608,8 +608,8 @@ public sealed class RaceTests : IDisposable
         PeerTown.Interrupt(ann, RaceSessionInstance.JoinTimeoutSeconds + 2);
         Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
         town.Run(RaceSessionInstance.JoinTimeoutSeconds + 1);
-        Assert.False(bob.Ask(static () => IsIn), "He waits for ever");
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "He never finds the lobby again");
+        Assert.False(bob.Ask(static () => IsIn), "Bob waits for ever");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.EvaluateEntranceState(Binding).CanJoinLobby)), "Bob never finds the lobby again");
         Assert.True(bob.Ask(static () => Races.TryJoinLobby(Binding)));
         Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers) == 2 && bob.Ask(static () => Own.Occupied)), "They do not meet");
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
@@ -673,7 +673,7 @@ public sealed class RaceTests : IDisposable
         StartRace();
         var ann = peers[0];
         ann.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z > 54), 10), "She does not get there");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance!.Transform.Position.Z > 54), 10), "Ann does not get there");
         PeerTown.Interrupt(ann, 60); // before anybody hears of her finish
         foreach (var driver in peers) driver.Do(static () => InputManager.GasInput = 1);
         town.Run(PeerTown.SeatStaysWarm);
@@ -699,7 +699,7 @@ public sealed class RaceTests : IDisposable
         first.Do(static () => InputManager.GasInput = 1);
         town.Run(1);
         PeerTown.Interrupt(second, 10);
-        Assert.True(town.RunUntil(() => first.Ask(static () => !OnlineRaceEventManager.IsLocalExitButtonAvailable), 10), "He never finishes");
+        Assert.True(town.RunUntil(() => first.Ask(static () => !OnlineRaceEventManager.IsLocalExitButtonAvailable), 10), "The first driver never finishes");
         town.Run(2);
         first.Do(static () =>
         {
@@ -749,7 +749,7 @@ public sealed class RaceTests : IDisposable
         StartRace();
         var cid = peers[2];
         cid.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => cid.Ask(HasFinished), 10), "He does not finish");
+        Assert.True(town.RunUntil(() => cid.Ask(HasFinished), 10), "Cid does not finish");
         foreach (var other in peers.Take(2)) other.Do(static () => InputManager.GasInput = 1);
         town.Run(14, without: cid);
         Assert.True(peers.Take(2).All(static other => other.Ask(static () => Races.Session == null)), "The others still race");
@@ -766,7 +766,7 @@ public sealed class RaceTests : IDisposable
         Leave(peers[0], How.Killed);
         var bob = peers[0];
         bob.Do(static () => Races.RequestExit());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && Screens.resultView.IsVisible), 2), "He waits for somebody dead");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && Screens.resultView.IsVisible), 2), "Bob waits for a driver who is gone");
     }
 
     [Fact]
@@ -824,7 +824,7 @@ public sealed class RaceTests : IDisposable
         Everybody("Three in the lobby", static () => Drivers == 3);
         bob.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
         Everybody("The race is on", static () => State == RaceSessionState.Active || Races.Session == null);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 5), "He still waits");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 5), "Bob still waits");
         Assert.Equal((Wallet, "Race is on"), (bob.Ask(static () => CurrencyManager.Cash), bob.Ask(static () => InfoToast.Instance!.infoToastText.Content)));
         Assert.Equal(2, peers[0].Ask(static () => Drivers));
     }
@@ -841,7 +841,7 @@ public sealed class RaceTests : IDisposable
         PeerTown.Lose(bob);
         town.Run(1);
         town.Return(bob);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 2), "He still waits");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.Session == null && !Screens.lobbyView.IsVisible), 2), "Bob still waits");
         Assert.Equal((Wallet, "You lost the connection."), bob.Ask(static () => (CurrencyManager.Cash, InfoToast.Instance!.infoToastText.Content)));
     }
 
@@ -867,8 +867,8 @@ public sealed class RaceTests : IDisposable
         Assert.True(ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)));
         Assert.True(town.RunUntil(() => bob.Ask(static () => Races.TryJoinLobby(Binding))), "No way in");
         Assert.True(town.RunUntil(() => ann.Ask(static () => State == RaceSessionState.Active), 15), "No start");
-        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "He already knows that it has begun");
-        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "He still waits");
+        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "Cid already knows that it has begun");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "Cid still waits");
         Assert.Equal((Wallet, "Race is on"), (cid.Ask(static () => CurrencyManager.Cash), cid.Ask(static () => InfoToast.Instance!.infoToastText.Content)));
     }
 
@@ -883,7 +883,7 @@ public sealed class RaceTests : IDisposable
         cid.Do(static () => TeleportManager.TeleportVehicleWorld(VehicleManager.UsedInstance, new(5, 0.5f, 7), Quaternion.Identity)); // in front of Bob's place
         Assert.True(town.RunUntil(() => bob.Ask(static () => State == RaceSessionState.Active && !Races.HasCountdown), 12), "No race");
         bob.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"He stands in the way: {bob.Ask(Sight)}");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 10), $"Cid's car blocks Bob: {bob.Ask(Sight)}");
     }
 
     [Fact]
@@ -893,7 +893,7 @@ public sealed class RaceTests : IDisposable
         OpenLobby();
         Everybody("Three on the grid", static () => Own.IsReady);
         peers[1].Do(static () => RoomRunner.Despawn(VehicleManager.UsedInstance!.NetworkedObject));
-        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Drivers == 2 && State == RaceSessionState.Waiting), 2), "They wait for him");
+        Assert.True(town.RunUntil(() => peers[0].Ask(static () => Drivers == 2 && State == RaceSessionState.Waiting), 2), "The others wait for a driver without a car");
     }
 
     static bool IsRefusedAnother() => OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync("coupe~1")
@@ -918,7 +918,7 @@ public sealed class RaceTests : IDisposable
         if (getsOut)
         {
             bob.Do(static () => CharacterManager.LocalInstance!.ExitVehicle());
-            Assert.True(town.RunUntil(() => cid.Ask(static () => !VehicleManager.FindVehicleOwnedBy("cid")!.HasDriver)), "He does not get out");
+            Assert.True(town.RunUntil(() => cid.Ask(static () => !VehicleManager.FindVehicleOwnedBy("cid")!.HasDriver)), "Cid does not get out");
             town.Run(2);
         }
         Assert.True(cid.Ask(IsRefusedAnother));
@@ -932,10 +932,10 @@ public sealed class RaceTests : IDisposable
         {
             town.Run(1);
             bob.Do(static () => CharacterManager.LocalInstance!.Sit(VehicleManager.FindVehicleOwnedBy("cid")!));
-            Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance != null)), "He does not get in again");
+            Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance != null)), "Bob does not get in again");
         }
         bob.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "He never finishes");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => place == 1), 15), "Bob never finishes");
         town.Run(0.5);
         if (!leaves) Assert.False(cid.Ask(IsRefusedAnother));
         else
@@ -952,7 +952,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(cid.Ask(IsRefusedAnother), "The car goes, and the event with it");
         bob.Do(static () => Screens.IsEnabled = true); // the screens say that it is over
         town.Run(0.5);
-        Assert.False(cid.Ask(IsRefusedAnother), "He never has it back");
+        Assert.False(cid.Ask(IsRefusedAnother), "Cid never gets the car back");
     }
 
     [Fact]
@@ -966,10 +966,10 @@ public sealed class RaceTests : IDisposable
             enforcement = OwnedCarSwitchCoordinator.Instance!.EnforceSingleCarAfterPurchaseAsync(bought);
         });
         town.Run(1);
-        Assert.True(cid.Ask(static () => enforcement is { IsCompletedSuccessfully: true, Result: < OwnedCarSwitchResult.Busy }), "He reads that it failed");
+        Assert.True(cid.Ask(static () => enforcement is { IsCompletedSuccessfully: true, Result: < OwnedCarSwitchResult.Busy }), "Cid reads that it failed");
         Assert.True(bob.Ask(static () => VehicleManager.UsedInstance != null), "The lent car goes, and the event with it");
         cid.Do(static () => VehicleManager.All.First(static car => car.IsLentToRacer).carManager.carValuesManager.ownedCarKey = "coupe~1");
-        Assert.True(cid.Ask(IsRefusedAnother), "He fetches the lent one, which then stands here twice");
+        Assert.True(cid.Ask(IsRefusedAnother), "Cid fetches the lent car, which then stands here twice");
         bob.Do(static () => Screens.IsEnabled = true);
         Assert.True(town.RunUntil(() => bob.Ask(static () => VehicleManager.UsedInstance == null), 2), "It stays for ever");
     }
@@ -996,7 +996,7 @@ public sealed class RaceTests : IDisposable
         OpenLobby();
         Everybody("Three on the grid", static () => Own.IsReady);
         Assert.True(town.RunUntil(() => peers[1].Ask(static () => !VehicleManager.UsedInstance!.IsIntangible || IsUnderway()), 20), "No race");
-        Assert.True(peers[1].Ask(IsUnderway), "He can be hit where he waits");
+        Assert.True(peers[1].Ask(IsUnderway), "A waiting car can be hit");
 
         static bool IsUnderway() => State == RaceSessionState.Active && !Races.HasCountdown;
     }
@@ -1009,7 +1009,7 @@ public sealed class RaceTests : IDisposable
         Meet(Drag);
         OpenLobby();
         var bob = peers[1];
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.IsReady), 5), "He never stands on the grid");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.IsReady), 5), "Bob never stands on the grid");
         bob.Do(Travel);
         Assert.True(town.RunUntil(() => peers[0].Ask(static () => State == RaceSessionState.Active), 12), "No race");
         Assert.Equal((false, Wallet, 2), (bob.Ask(static () => Own.Occupied), bob.Ask(static () => CurrencyManager.Cash), peers[0].Ask(static () => Drivers)));
@@ -1030,13 +1030,13 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => cid.Ask(static () => NotificationPanel.Instance!.Current is not null), 2), "Nobody asks");
         peers.Remove(cid);
         OpenLobby();
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 2), "He is not in the lobby");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Own.Occupied), 2), "Bob is not in the lobby");
         cid.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         town.Run(1);
         Assert.Equal((true, false), bob.Ask(static () => (Own.Occupied, TeleportManager.Instance!.IsAwaitingResponseFrom(new(3)))));
         bob.Do(static () => TeleportManager.Instance!.TeleportToPlayerNow(CharacterManager.FindByPlayerRef(new(3)))); // "Visit", in the list of friends
         town.Run(1);
-        Assert.True(bob.Ask(static () => Own.Occupied), "A visit takes him out of the race without a word");
+        Assert.True(bob.Ask(static () => Own.Occupied), "A visit takes Bob out of the race without a question");
     }
 
     /// <summary>The most points win, so a driver who has finished waits for the others, and may look around.</summary>
@@ -1048,14 +1048,14 @@ public sealed class RaceTests : IDisposable
         StartRace();
         var bob = peers[1];
         bob.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "He never finishes");
+        Assert.True(town.RunUntil(() => bob.Ask(HasFinished), 10), "Bob never finishes");
         Assert.False(bob.Ask(static () => OnlineRaceEventManager.IsLocalExitButtonAvailable));
         bob.Do(Travel);
         town.Run(6); // after this, only the finish can make a ghost of Bob
         Assert.True(bob.Ask(static () => VehicleManager.UsedInstance!.IsIntangible), "Who parks behind the line bars the others the way to it");
         foreach (var peer in peers) peer.Do(static () => InputManager.GasInput = 1);
         Everybody("Everybody is home", static () => Races.Session == null && Screens.resultView.IsVisible, 25);
-        Assert.True(town.RunUntil(() => bob.Ask(static () => !VehicleManager.UsedInstance!.IsIntangible), 8), "He remains a ghost");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !VehicleManager.UsedInstance!.IsIntangible), 8), "Bob remains a ghost");
         Assert.Equal(1, bob.Ask(static () => place));
         Assert.All(peers, static peer => Assert.Equal("bob", JsonNode.Parse(peer.Ask(Word))!["user_id"]!.GetValue<string>())); // and Bob gets the pot
     }
@@ -1068,13 +1068,13 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Drag, default)), 2), "No other lobby");
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No lobby");
         Assert.True(town.RunUntil(() => cid.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
-        Assert.True(town.RunUntil(() => cid.Ask(static () => Drivers == 2), 5), "He is not in");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Drivers == 2), 5), "Cid is not in");
         Leave(bob, How.Killed);
         cid.Do(static () => Races.RequestExit());
-        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "He waits for somebody dead");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Races.Session == null), 2), "Cid waits for a driver who is gone");
         cid.Do(static race => kind = Enum.Parse<EventMode>(race), Drag);
-        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "The other lobby is closed to him");
-        Assert.True(town.RunUntil(() => cid.Ask(static () => Own.Occupied && Screens.lobbyView.IsVisible), 2), "The dead one holds him");
+        Assert.True(cid.Ask(static () => Races.TryJoinLobby(Binding)), "Cid cannot join the other lobby");
+        Assert.True(town.RunUntil(() => cid.Ask(static () => Own.Occupied && Screens.lobbyView.IsVisible), 2), "Cid is still in the lobby whose host is gone");
     }
 
     [Fact]
@@ -1086,12 +1086,12 @@ public sealed class RaceTests : IDisposable
         foreach (var guest in new[] { ann, cid })
         {
             Assert.True(town.RunUntil(() => guest.Ask(static () => Races.TryJoinLobby(Binding)), 5), "No way in");
-            Assert.True(town.RunUntil(() => guest.Ask(static () => Own.Occupied), 5), "He is not in");
+            Assert.True(town.RunUntil(() => guest.Ask(static () => Own.Occupied), 5), "The guest is not in");
         }
         Leave(bob, How.Killed);
         ann.Do(static () => Races.RequestExit());
-        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session == null), 2), "She waits for somebody dead");
-        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 3), "No lobby of her own");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session == null), 2), "Ann waits for a driver who is gone");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 3), "Ann cannot open a lobby");
         Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2) && cid.Ask(static () => Drivers == 2 && Own.Occupied), 40), "They do not meet");
     }
 
@@ -1120,7 +1120,7 @@ public sealed class RaceTests : IDisposable
         }, 2), "No two lobbies");
         var cid = peers[1];
         cid.Do(static () => Races.Session!.PendingInvites.Set(new(1), new() { Expiry = RoomRunner.CurrentTick + 120 }));
-        Assert.False(town.RunUntil(() => !cid.Ask(static () => IsIn && Races.Session!.HasStateAuthority), 1.5), "She is in and out");
+        Assert.False(town.RunUntil(() => !cid.Ask(static () => IsIn && Races.Session!.HasStateAuthority), 1.5), "Cid joins and leaves again and again");
         Everybody("One lobby", static () => Screens.lobbyView.IsVisible && Drivers == 2, 5);
     }
 
@@ -1132,10 +1132,10 @@ public sealed class RaceTests : IDisposable
         var (ann, bob) = (peers[0], peers[1]);
         PeerTown.Interrupt(ann, 1.5);
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 1.4), "No lobby");
-        Assert.True(town.RunUntil(() => ann.Ask(static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _)), 2), "She sees none");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _)), 2), "Ann sees no lobby");
         town.Run(0.4);
         Assert.True(ann.Ask(static () => Races.TryJoinLobby(Binding)), "No way in");
-        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2 && Own.Occupied), 2), "She is in another lobby");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Drivers == 2 && Own.Occupied), 2), "Ann is in another lobby");
     }
 
     /// <summary>The other driver's connection is only bad. The result must not wait for news of a car that stands still.</summary>
@@ -1148,8 +1148,8 @@ public sealed class RaceTests : IDisposable
         town.Run(3);
         var ann = peers[0];
         ann.Do(static () => InputManager.GasInput = 1);
-        Assert.True(town.RunUntil(() => ann.Ask(HasFinished), 10), "She never finishes");
-        Assert.True(town.RunUntil(() => ann.Ask(static () => Screens.resultView.IsVisible), 2), "She waits for somebody who is there");
+        Assert.True(town.RunUntil(() => ann.Ask(HasFinished), 10), "Ann never finishes");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => Screens.resultView.IsVisible), 2), "The result comes late");
     }
 
     [Theory]
@@ -1301,7 +1301,7 @@ public sealed class RaceTests : IDisposable
         town.Run(1);
         Assert.True(bob.Ask(static () => IsInvited));
         ann.Do(static () => Races.RequestExit());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 1), "He is still invited");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 1), "Bob is still invited");
     }
 
     [Fact]
@@ -1313,7 +1313,7 @@ public sealed class RaceTests : IDisposable
         Assert.True(town.RunUntil(() => bob.Ask(static () => IsInvited), 8), "No invitation");
         town.Run(3);
         Assert.True(bob.Ask(static () => IsInvited), "No time to answer");
-        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 4), "He is asked for ever");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !IsInvited), 4), "Bob is asked for ever");
     }
 
     [Fact]
@@ -1352,8 +1352,8 @@ public sealed class RaceTests : IDisposable
         ann.Do(static () => Races.TryInviteEveryone());
         Assert.True(town.RunUntil(() => ann.Ask(static () => Races.Session!.SecondsInLobby < 0.05f)), "No start");
         bob.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
-        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.IsBusy), 1), "He has not asked");
-        Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 10), "He still waits");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => Races.IsBusy), 1), "Bob has not asked");
+        Assert.True(town.RunUntil(() => bob.Ask(static () => !Races.IsBusy), 10), "Bob still waits");
         Assert.Equal((true, true), bob.Ask(static () => (Screens.resultView.IsVisible, EventUIController.ShowsResult)));
         EverybodyTaps(Key.Escape);
         Assert.False(bob.Ask(static () => EventUIController.ShowsResult || VehicleManager.UsedInstance!.carManager.carController.IsHeldForRace));
@@ -1483,7 +1483,7 @@ public sealed class RaceTests : IDisposable
         town.Run(0.5);
         Assert.Equal(Wallet - Fee, bob.Ask(static () => CurrencyManager.Cash));
         bob.Do(static () => Races.RequestExit());
-        Everybody("No lobby, and everybody has his money", static () =>
+        Everybody("No lobby, and all money is back", static () =>
             CurrencyManager.Cash == Wallet && !RaceSessionTracker.Instance!.TryGetSession(kind, Binding.TrackKey, out _));
 
         Assert.True(town.RunUntil(() => bob.Ask(static () => EventManagerBase.TryStartEventByKey(Binding.EventKey, default)), 5), "No second lobby");

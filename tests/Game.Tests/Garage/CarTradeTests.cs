@@ -357,19 +357,19 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => ann.Ask(static () => !AnnsCar!.HasRuntimeStateAuthority)), "the seller still looks after it");
         Assert.False(ann.Ask(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex)));
         Assert.True(Until(() => bob.Ask(static () => CharacterManager.LocalInstance!.EnterVehicle(AnnsCar!, VehicleManager.DriverSeatIndex))), bob.Ask(Sight));
-        Assert.True(Until(() => ann.Ask(static () => AnnsCar!.HasDriver && !AnnsCar.IsLocked)), "his friends cannot ride along");
+        Assert.True(Until(() => ann.Ask(static () => AnnsCar!.HasDriver && !AnnsCar.IsLocked)), "Ann's friends cannot ride along");
     }
 
     [Theory]
     [InlineData("the price rises under the question")]
-    [InlineData("the buyer spends his money meanwhile")]
+    [InlineData("the buyer spends the money meanwhile")]
     [InlineData("the buyer has the car already")]
     [InlineData("the seller's document is gone")]
     [InlineData("the seller's document tells of an engine that nobody makes")]
     [InlineData("the car on the road shows a finish that it does not have")]
     [InlineData("a stranger simulates the car and writes another price on the sign")]
     [InlineData("the seller takes it back")]
-    [InlineData("he did not ask")]
+    [InlineData("the buyer did not ask")]
     public void A_failed_sale_costs_neither_side_money_or_a_car(string fault)
     {
         var (ann, bob) = WithAnOffer();
@@ -379,7 +379,7 @@ public sealed class CarTradeTests : IDisposable
                 bob.Do(static () => AnnsCar!.AskForPurchase());
                 ann.Do(static () => AnnsCar!.RPC_SetMarketSaleState(true, 39999, "", "ann", AnnsCar.SaleOwnedCarKey));
                 break;
-            case "the buyer spends his money meanwhile":
+            case "the buyer spends the money meanwhile":
                 bob.Do(static () => { AnnsCar!.AskForPurchase(); CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, 38000, true); });
                 break;
             case "the buyer has the car already":
@@ -510,15 +510,15 @@ public sealed class CarTradeTests : IDisposable
         Assert.True(Until(() => bob.Ask(Purse) == purse), bob.Ask(Purse));
         Assert.True(town.RunUntil(() => ann.Ask(static () => AnnsCar == null || AnnsCar.VehicleOwnerUserId != "ann"), 10), ann.Ask(Sight));
         town.Run(5);
-        Assert.True(bob.Ask(static () => CharacterManager.LocalInstance!.IsInVehicle), "he was thrown out of the car");
+        Assert.True(bob.Ask(static () => CharacterManager.LocalInstance!.IsInVehicle), "Bob was thrown out of the car");
         Assert.Equal(1, ann.Ask(static () => VehicleManager.All.Count));
     }
 
     /// <summary>What goes wrong after the buyer's money was set aside, the state of the buyer's connection, and what both have in the end.</summary>
     [Theory]
     [InlineData("the buyer's word comes too late", "cut", "40000 2 2/2", "40000 0 0/0")]
-    [InlineData("the buyer is killed after he gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
-    [InlineData("the seller is killed after the buyer gave his word", "deaf", "45000 1 1/1", "35000 1 1/1")]
+    [InlineData("the buyer is killed after agreeing", "deaf", "45000 1 1/1", "35000 1 1/1")]
+    [InlineData("the seller is killed after the buyer agreed", "deaf", "45000 1 1/1", "35000 1 1/1")]
     public void An_interrupted_sale_is_settled_correctly_after_reconnecting(string fault, string buyersLine, string annsPurse, string bobsPurse)
     {
         var (ann, bob) = WithAnOffer();
@@ -632,7 +632,7 @@ public sealed class CarTradeTests : IDisposable
         ann.Do(static () => RoomRunner.PlayerLeft += static _ => VehicleManager.OnRemoteUserLeft("bob"));
         bob.Do(static () => AnnsCar!.AskForPurchase());
         Assert.True(Until(() => ann.Ask(static () => AnnsCar!.VehicleOwnerUserId) == "bob"), ann.Ask(Sight));
-        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), "he does not look after it");
+        Assert.True(Until(() => bob.Ask(static () => AnnsCar!.HasRuntimeStateAuthority)), "Bob does not look after it");
         PeerTown.Lose(bob);
         Assert.True(Until(() => ann.Ask(Sight) == "no car"), ann.Ask(Sight));
         town.Return(bob);

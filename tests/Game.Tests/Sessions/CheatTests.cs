@@ -51,7 +51,7 @@ public sealed class CheatTests : IDisposable
             CarRegistryHolder.Registry!.TryGetCarById("hatch", out var model);
             _ = OwnedCarSwitchCoordinator.Instance!.SwitchToOwnedCarAsync(CarOwnershipManager.AcquireCar(model));
         });
-        EveWantsHerFor(4, () => Assert.True(ann.Ask(IsAtHerWheel), "She sits somewhere else"));
+        EveWantsHerFor(4, () => Assert.True(ann.Ask(IsAtHerWheel), "Ann sits somewhere else"));
         Assert.Equal("hatch", ann.Ask(static () => Own.carManager.carValuesManager.carId));
         Assert.Equal("hatch", eve.Ask(static () => Ann.currentVehicle!.carManager.carValuesManager.carId));
 
@@ -78,7 +78,7 @@ public sealed class CheatTests : IDisposable
         eve.Do(static number => Me.NetworkedObject.HandAuthorityTo(new(number)), ann.Ask(static () => Me.NetworkedObject.InputAuthority.Number));
         eve.Do(static () => Own.GetOffVehicle(Me));
         town.Run(3);
-        Assert.True(ann.Ask(static () => IsAtHerWheel() && References.CurrentVehicle.VehicleManager == Own), "She has lost sight of her car");
+        Assert.True(ann.Ask(static () => IsAtHerWheel() && References.CurrentVehicle.VehicleManager == Own), "Ann has lost sight of her car");
     }
 
     [Fact]

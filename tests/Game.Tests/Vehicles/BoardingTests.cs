@@ -422,7 +422,7 @@ public sealed class BoardingTests : IDisposable
         town.Run(6);
         Assert.InRange(ann.Ask(static () => CarOf("ann").Transform.Position.Z), 4, 40);
         bob.Do(static () => CarOf("bob").vehicleRigidbody.Teleport(CarOf("ann").Transform.Position + new Vector3(3, 0, 0), Quaternion.Identity));
-        Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)), "whoever stands beside it keeps it");
+        Assert.True(town.RunUntil(() => ann.Ask(static () => CarOf("ann").NetworkedObject.StateAuthority.IsNone)), "a player on foot keeps the car");
     }
 
     [Fact]

@@ -105,11 +105,11 @@ public sealed class CarelessRidersTests : IDisposable
     {
         var wrong = new List<string>();
         if (Me == null) return "no person";
-        if (Me.IsVehicleActionPending) wrong.Add("still on his way");
+        if (Me.IsVehicleActionPending) wrong.Add("still on the way");
         if (Me.currentVehicle is VehicleManager car)
         {
             int seat = car.GetSeatIndex(Me);
-            if (!Me.HasAppliedVehicleSeatPresentation(car, seat)) wrong.Add("not on his seat");
+            if (!Me.HasAppliedVehicleSeatPresentation(car, seat)) wrong.Add("not on the seat");
             if (car.isUsedByLocalPlayer != (seat == 0)) wrong.Add("wheel");
             bool isFirst = car.GetSeatOccupants()[0].Character == Me;
             if (isFirst != car.HasRuntimeStateAuthority) wrong.Add("authority");
@@ -172,7 +172,7 @@ public sealed class CarelessRidersTests : IDisposable
                 PeerTown.Interrupt(all[who], pause);
                 story += $"cut off {pause:0.0} ";
             }
-            Assert.True(all.All(static peer => peer.Ask(static () => Me != null)), $"somebody has no person: {story}");
+            Assert.True(all.All(static peer => peer.Ask(static () => Me != null)), $"a player has no person: {story}");
             story += $"{all[who].Ask(static () => Me.UserId)} {deeds[deed].Name} ";
             all[who].Do(Act, (deed, chance.Next(1000)));
             double wait = chance.Next(4) switch { 0 => 0, 1 => 0.05 * chance.Next(6), 2 => chance.NextDouble() * 2, _ => chance.NextDouble() * 4 };

@@ -133,7 +133,7 @@ public sealed class RidingAlongTests : IDisposable
     {
         var before = Bob.Ask(Walk);
         town.Run(0.5);
-        Assert.True(Vector3.Distance(Bob.Ask(Walk), before) > 1, "he stands as if frozen");
+        Assert.True(Vector3.Distance(Bob.Ask(Walk), before) > 1, "Bob stands as if frozen");
         Bob.Do(static () => VirtualControls.SetAxis("Vertical", Me, 0));
     }
 
@@ -182,7 +182,7 @@ public sealed class RidingAlongTests : IDisposable
         Ann.Do(static () => InfoToast.Build(Canvas.New("toast").Area));
         Ann.Do(PressDoorKey);
         town.Run(0.3);
-        Assert.True(Ann.Ask(static () => Me.IsInVehicle), "He is out before he presses again.");
+        Assert.True(Ann.Ask(static () => Me.IsInVehicle), "Ann is out before the second press");
         Ann.Do(PressDoorKey);
         Assert.Equal("", Ann.Ask(static () => InfoToast.Instance!.infoToastText.Content));
         Assert.True(town.RunUntil(() => !Ann.Ask(static () => Me.IsInVehicle), 5));
@@ -261,7 +261,7 @@ public sealed class RidingAlongTests : IDisposable
         Assert.True(town.RunUntil(() => Cid.Ask(Sight).StartsWith(left)), Cid.Ask(Sight));
         town.Run(2, without: all[seat]); // the game freezes before it sends the position on foot
         var (person, car) = Cid.Ask(static user => (CharacterManager.FindByUserId(user)!.Transform.Position, Car!.Transform.Position), user);
-        Assert.True(Vector3.Distance(person, car) < 5, $"she is seen at {person}, her car at {car}");
+        Assert.True(Vector3.Distance(person, car) < 5, $"the person is seen at {person}, the car at {car}");
     }
 
     [Fact]

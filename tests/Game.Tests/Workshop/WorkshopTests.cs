@@ -883,7 +883,7 @@ public sealed class WorkshopTests : WholeGame
         {
             Open(tab);
             string before = Belongings;
-            Try("the player changes his mind", static () => Question.Object.FindInChildren<Button>()!.Press()); // the way back comes first
+            Try("the player goes back", static () => Question.Object.FindInChildren<Button>()!.Press()); // the way back comes first
             int cash = CurrencyManager.Cash;
             Try("the money is gone", () =>
             {

@@ -146,7 +146,7 @@ public sealed class ArrivalTests : IDisposable
         ann.Do(static () => NotificationPanel.Build(Canvas.New("notices").Area));
         PeerTown.Interrupt(bob, 6);
         bob.Do(static () => TeleportManager.Instance!.RequestTeleportTo(Other, 5, 0));
-        Assert.True(room.RunUntil(() => ann.Ask(static () => NotificationPanel.Instance!.Current is not null), 8), "She is not asked");
+        Assert.True(room.RunUntil(() => ann.Ask(static () => NotificationPanel.Instance!.Current is not null), 8), "Ann is not asked");
         room.Run(3);
         ann.Do(static () => NotificationPanel.Instance!.OnAcceptClicked());
         room.Run(4);
@@ -179,7 +179,7 @@ public sealed class ArrivalTests : IDisposable
             VehicleManager.All.Count == 4 && VehicleManager.UsedInstance != null)), 10));
 
         friends[3].Do(Travel);
-        Assert.True(town.RunUntil(() => friends[3].Ask(FromSquare) < 0.5f), "Alone he has the place for himself");
+        Assert.True(town.RunUntil(() => friends[3].Ask(FromSquare) < 0.5f), "A player alone arrives in the middle of the place");
         friends[3].Do(static () => TeleportManager.RequestCurrentPlayerToWorldPose(new(0, 0, 60), Quaternion.Identity));
         town.Run(3);
 

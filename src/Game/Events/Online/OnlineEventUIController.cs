@@ -342,11 +342,11 @@ public sealed class OnlineEventUIController : EventUIController
     void FollowCard()
     {
         StopRoutine(cardWatch);
-        cardWatch = StartRoutine(CloseCardBehindHim());
+        cardWatch = StartRoutine(CloseCardWhenDrivingOn());
     }
 
     /// <summary>Closes a card that is shown away from an entrance when the player drives on. No hologram does it here.</summary>
-    IEnumerator<Wait> CloseCardBehindHim()
+    IEnumerator<Wait> CloseCardWhenDrivingOn()
     {
         var place = CarPlace;
         yield return Wait.Until(() => !entranceView.IsVisible || _activeHologram != null

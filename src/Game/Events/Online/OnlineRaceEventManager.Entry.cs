@@ -96,8 +96,8 @@ public abstract partial class OnlineRaceEventManager
     {
         if (Context is not { IsLocalParticipant: true } context || context.NetworkSession.SessionState != RaceSessionState.Waiting) return;
         var pot = context.NetworkSession.bettingState;
-        bool isAsShown = pot.BetIncrement == context.Definition.BetIncrement, isHisTurn = pot.LastRaiser != RoomRunner.LocalPlayer;
-        if (pot.IsPotOpen && isAsShown && isHisTurn && await context.Stake.TryPay(pot.BetIncrement) && context.IsLocalParticipant)
+        bool isAsShown = pot.BetIncrement == context.Definition.BetIncrement, isOwnTurn = pot.LastRaiser != RoomRunner.LocalPlayer;
+        if (pot.IsPotOpen && isAsShown && isOwnTurn && await context.Stake.TryPay(pot.BetIncrement) && context.IsLocalParticipant)
             pot.RequestRaiseBet(context.Stake.Total);
     }
 

@@ -24,7 +24,7 @@ public sealed partial class PodiumSlot : Component
     const float DisplaySpawnMatchRadius = 2; // metres, over the ground
     const float TagHeight = 1.95f, BodyHeight = 1.1f; // metres
 
-    static readonly Collider[] somebody = new Collider[1];
+    static readonly Collider[] met = new Collider[1];
 
     [Needed] public PodiumCarOffer offer = null!;
     public Transform? purchaseSpawn; // where a bought car stands; else on the podium
@@ -55,12 +55,12 @@ public sealed partial class PodiumSlot : Component
     /// <summary>Waits until nobody is parked on the podium, because a car inside the collider would be pushed through the floor.</summary>
     static IEnumerator<Wait> BecomeSolid(BoxCollider body)
     {
-        yield return Wait.Until(() => body == null || !IsSomebodyIn(body));
+        yield return Wait.Until(() => body == null || !IsOccupied(body));
         if (body != null) body.IsEnabled = true;
     }
 
-    static bool IsSomebodyIn(BoxCollider body) => PhysicsWorld.OverlapBox(
-        body.Transform.TransformPoint(body.Centre), body.Size / 2, body.Transform.Rotation, somebody, IntangibilityUtility.IntangibleMask) > 0;
+    static bool IsOccupied(BoxCollider body) => PhysicsWorld.OverlapBox(
+        body.Transform.TransformPoint(body.Centre), body.Size / 2, body.Transform.Rotation, met, IntangibilityUtility.IntangibleMask) > 0;
 
     public void Release()
     {

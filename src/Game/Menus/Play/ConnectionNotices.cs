@@ -60,7 +60,7 @@ public sealed class ConnectionNotices : Component
     /// <summary>Removes messages about progress that is over. If the player is back in the menu, they still want to know why.</summary>
     void Arrive()
     {
-        int way = waiting.IndexOf(NetworkConnectionManager.OnHisWayBack);
+        int way = waiting.IndexOf(NetworkConnectionManager.ReturnsToMenu);
         if (way >= 0 && GameState.IsInMenu) waiting[way] = "You lost the connection.";
         waiting.RemoveAll(static message => message.EndsWith("...", StringComparison.Ordinal));
         if (GameState.IsInMenu) return;

@@ -69,13 +69,13 @@ public sealed partial class ChatService
         double since = Clock.SinceStart - last < Asking ? before : last; // not the lines from before the player first joined
         foreach (var line in _history)
         {
-            bool isForHim = line.Channel.Type switch
+            bool isForPlayer = line.Channel.Type switch
             {
                 ChatChannel.ChannelType.Direct => line.Channel.OtherThan(LocalUserId) == user,
                 ChatChannel.ChannelType.Friends => line.Friends.Contains(user) && FriendManager.Instance?.GetFriendStatus(user) == FriendStatus.Friend,
                 _ => true,
             };
-            if (line.IsSelf && isForHim && IsRecent(line) && line.Arrival >= since)
+            if (line.IsSelf && isForPlayer && IsRecent(line) && line.Arrival >= since)
                 Rpc_SendAgain(player, line.SenderUserId, line.SenderDisplayName, line.Channel.ConversationKey, line.Text);
         }
     }

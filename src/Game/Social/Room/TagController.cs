@@ -78,7 +78,7 @@ public sealed class TagController : Component
     /// <summary>Places the tag, and scales it with distance so that it keeps its size on screen.</summary>
     public void Follow(Camera? camera)
     {
-        LookForHisCar();
+        FindParkedCar();
         var car = marksParkedCar ? parkedCar : character.currentVehicle;
         seat = marksParkedCar || car == null ? 0 : character.GetCurrentSeatIndex();
         var (place, height) = car != null ? (car.Transform, car.IsForSale ? OverPrice : OverCar)
@@ -108,7 +108,7 @@ public sealed class TagController : Component
     }
 
     /// <summary>Finds the player's parked car. It gets no tag if it is occupied, for sale (it shows its price then), or close to its owner.</summary>
-    void LookForHisCar()
+    void FindParkedCar()
     {
         if (Clock.Time < nextLook) return;
         nextLook = Clock.Time + LooksForCarEvery;
