@@ -33,6 +33,7 @@ static class CarParts
         new SceneObject("Car models").Add<CarRegistryHolder>(holder => holder.carRegistry = models);
         RoomRunner.AddTemplate("car", Build);
         Heard.Clear();
+        Refunds = 0;
     }
 
     public static SceneObject Build()
