@@ -48,8 +48,7 @@ public sealed class StartupTests : SaveFolder
         StartGame();
         GameLoop.Step(0.01f);
         Assert.Equal("Unterwegs", Wording.Of("On the way"));
-        Until(() => IsMenuShown, "the menu");
-        Assert.Equal("On the way", Wording.Of("On the way")); // the language of the device, because none was chosen
+        Until(static () => Wording.Of("On the way") == "On the way", "the language of the device, because none was chosen"); // the settings load meanwhile
     }
 
     [Theory]
