@@ -14,7 +14,7 @@ public static class ExhaustFlames
 
     static readonly Material fire = MakeFire();
 
-    /// <summary>A soft round glow that adds its light to what is behind it.</summary>
+    /// <summary>A soft glow with a few tongues, which adds its light to what is behind it.</summary>
     static Material MakeFire()
     {
         const int side = 32;
@@ -22,7 +22,8 @@ public static class ExhaustFlames
         for (int i = 0; i < side * side; i++)
         {
             var fromMiddle = new Vector2(i % side + 0.5f, i / side + 0.5f) / (side / 2) - Vector2.One;
-            float glow = MathF.Max(0, 1 - fromMiddle.Length());
+            float angle = MathF.Atan2(fromMiddle.Y, fromMiddle.X), reach = 0.8f + 0.12f * MathF.Sin(3 * angle) + 0.08f * MathF.Sin(5 * angle + 1);
+            float glow = MathF.Max(0, 1 - fromMiddle.Length() / reach);
             pixels.AsSpan(i * 4, 4).Fill((byte)(255 * Maths.SmoothStep(glow)));
         }
         var material = new Material(Shader.Unlit, "fire");
@@ -39,7 +40,7 @@ public static class ExhaustFlames
         exhaust.popParticles = [AddFire(pipe, Yellow, Red, flames =>
         {
             (flames.InLocalSpace, flames.PlaysWhenEnabled, flames.IsLooping) = (true, false, false);
-            (flames.Duration, flames.Burst, flames.Rate, flames.Spread) = (0.08f, 4, 60, 50); // side by side, as on top of each other they would be a lamp
+            (flames.Duration, flames.Burst, flames.Rate, flames.Spread) = (0.08f, 5, 60, 35); // side by side, as on top of each other they would be a lamp
             (flames.ParticleLifetime, flames.Speed, flames.Size, flames.Growth) = (new(0.05f, 0.13f), new(2, 6), new(0.05f, 0.15f), 1.8f);
         })];
 
