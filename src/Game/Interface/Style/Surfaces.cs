@@ -69,11 +69,11 @@ public static class Surfaces
     public static float KeyWidth(string key) => MathF.Max(20, Pen.WidthOf(key, Letters.Micro) + 12);
 
     /// <summary>Draws the key or pad button that does the same as a click, and returns its width.</summary>
-    public static float Key(this Pen pen, string key, float x, float y, SKColor color)
+    public static float Key(this Pen pen, string key, float x, float y, SKColor color, bool shadow = false)
     {
         float width = KeyWidth(key);
         pen.Outline(SKRect.Create(x, y - 10, width, 20), color.WithAlpha((byte)(color.Alpha * 0.55f)), 5.5f, 1);
-        pen.Text(key, x + width / 2, y, Letters.Micro, color, 0.5f);
+        pen.Text(key, x + width / 2, y, Letters.Micro, color, 0.5f, shadow);
         return width;
     }
 

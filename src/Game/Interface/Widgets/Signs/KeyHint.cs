@@ -15,7 +15,7 @@ public sealed class KeyHint : Graphic, IContent
     protected override void Draw(Pen pen)
     {
         if (Hint.Text.Length == 0 || Hint.IsWritten || !Focus.IsOnTop(Object)) return;
-        float width = pen.Key(Hint.Text, 0, pen.Height / 2, Ink.Light.WithAlpha(215));
+        float width = pen.Key(Hint.Text, 0, pen.Height / 2, Ink.Light.WithAlpha(215), shadow: true);
         pen.Text(Does, width + 7, pen.Height / 2, Letters.Label, Ink.Light.WithAlpha(215), shadow: true);
     }
 }
