@@ -72,6 +72,7 @@ static class Competitor
         Enter(name);
         if (Races.entranceView.UsePotPrizeMode != forPot) Hands.Tap("J");
         Hands.Tap("Enter");
+        if (!PlayedGame.Until(static () => Races.lobbyView.IsVisible, 3)) Hands.Tap("Enter"); // another player has just opened it
         if (!PlayedGame.Until(static () => Races.lobbyView.IsVisible, 15)) throw new Failure("The lobby did not open");
         PlayedGame.Run(1);
         Eyes.ListTexts();
