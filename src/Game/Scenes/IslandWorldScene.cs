@@ -20,7 +20,7 @@ public static class IslandWorldScene
     public const string Name = "Island world";
 
     /// <summary>The time of day with which the scene starts.</summary>
-    public static float Hour { get; set; } = 7.4f;
+    public static float Hour { get; set; } = 9.2f; // the sun already reaches the street of the first drive
 
     public static void Build()
     {
