@@ -40,21 +40,22 @@ public static class RaceScreens
     // ---- the way in
 
     /// <param name="lobby">status of a lobby that is already open, whose host has chosen the prize; null without one</param>
-    /// <param name="isUnearned">the player has the fee, but may not pay it from money that was not earned; a line below says so</param>
+    /// <param name="isUnearned">the player has the fee, but may not pay it from money that was not earned; the card says so</param>
     public static Area AddEntrance(
         Area screen, Icon icon, string race, string course, bool isPot, string fee, bool canPay, string? lobby, bool isUnearned, bool canGo,
         Action<RacePress> pressed)
     {
+        var small = Letters.Micro with { Track = 0, Weight = Weight.Medium };
         var panel = EventScreens.AddCard(screen, new(icon, race, course));
         var modes = panel.Row(8);
         Mode("POT RACE", "Everyone pays in,\nthe winner takes it", Icons.Cash, isPot, RacePress.Pot);
         Mode("NORMAL RACE", "Free, with a reward\nfor each place", Icons.Trophy, !isPot, RacePress.Normal);
         var below = panel.Row();
-        below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling).Area.Grow = 1;
-        if (lobby is not null) below.Text(lobby, Letters.Label, canGo ? Ink.Rising : Ink.Soft);
-        if (isUnearned) panel.Text(Ledger.OnlyEarned, Letters.Label, Ink.Falling).SmallestSize = 10;
-        bool isAlone = NetworkConnectionManager.Instance?.IsSingleplayer == true; // shown before the player pays
-        if (isAlone) panel.Text(Alone, Letters.Label, Ink.Falling).SmallestSize = 10;
+        var costs = below.Text(fee, Letters.BodyBold, canPay ? null : Ink.Falling);
+        string? trouble = isUnearned ? Ledger.OnlyEarned : NetworkConnectionManager.Instance?.IsSingleplayer == true ? Alone : null; // before the player pays
+        var says = trouble is null ? below.Text(lobby ?? "", Letters.Label, canGo ? Ink.Rising : Ink.Soft) : below.Text(trouble, small, Ink.Falling);
+        says.Wraps = trouble is not null;
+        (says.Wraps ? says : costs).Area.Grow = 1;
         bool isNew = lobby is null;
         var go = EventScreens.AddAnswers(panel, isNew ? "Create" : "Join", isNew ? Icons.Plus : Icons.Players,
             () => pressed(RacePress.Go), () => pressed(RacePress.Exit));
@@ -78,7 +79,7 @@ public static class RaceScreens
             var title = head.Text(name, Letters.LabelBold with { Track = 0.03f }, isChosen ? null : Ink.Soft);
             (title.SmallestSize, title.Area.Grow) = (9, 1);
             card.Area.Spring();
-            card.Area.Text(says, Letters.Micro with { Track = 0, Weight = Weight.Medium }, Ink.Soft);
+            card.Area.Text(says, small, Ink.Soft);
         }
     }
 

@@ -55,6 +55,6 @@ public abstract class EventUIPanel : Component
     {
         var buttons = new List<Button>();
         ToggleRoot.FindInChildren(buttons);
-        foreach (var button in buttons) button.IsFinal = true;
+        foreach (var button in buttons) button.IsFinal = true; // to answer later
     }
 }
