@@ -471,6 +471,30 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(1, heard);
     }
 
+    [Fact]
+    public void A_driver_who_joins_a_race_does_not_stop_others_from_joining_or_leaving()
+    {
+        var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
+        var lobby = Canvas.New("lobby").Object.Add<OnlineEventLobbyView>();
+        var race = new SceneObject("race").Add<RaceSessionInstance>();
+        int joined = 0;
+        card.CreateClicked += () => joined++;
+        Show(drivers: 1);
+        Run(1);
+        Show(drivers: 2);
+        Tap(Key.Enter);
+        List<Button> buttons = [];
+        lobby.Object.FindInChildren(buttons);
+        Assert.Equal((1, true), (joined, buttons.Single(static button => button.Name == "Leave").WasSeen));
+
+        void Show(int drivers)
+        {
+            card.Configure(Icons.Events, "Mile", "", new(false, true, drivers, 8, 500, true, RaceSessionTracker.RaceSessionState.Waiting, race));
+            lobby.Show(new(Icons.Events, "Mile", true, "", [.. Enumerable.Repeat(new Racer("Ann", null, 0, default, 500, true, false, false), drivers)],
+                8, 500, 100, true, []));
+        }
+    }
+
     [Theory]
     [InlineData(true)]
     [InlineData(false)]

@@ -47,8 +47,8 @@ public sealed class Button : Control, IPointerClick
     /// <summary>Call this when the button means something else from now on.</summary>
     public void Renew() => answersFrom = Clock.UnscaledTime + SecondPress;
 
-    /// <summary>The player has aimed at this button, which was only built anew while it was pressed.</summary>
-    internal void Recognise() => answersFrom = double.NegativeInfinity;
+    /// <summary>Call this when the button was only built anew: the player has already seen it, so it answers at once.</summary>
+    public void Recognise() => answersFrom = double.NegativeInfinity;
 
     protected internal override void Enabled()
     {

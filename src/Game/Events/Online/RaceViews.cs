@@ -9,6 +9,8 @@ namespace Kestrava.Game.Events.Online;
 /// <summary>The card at a race's entrance: opens a lobby or joins one.</summary>
 public sealed class OnlineEventEntranceView : EventUIPanel
 {
+    (string Race, RaceSessionInstance? Lobby, bool IsPot, bool CanGo) shown; // what the main button does
+
     public event Action? CreateClicked;
 
     /// <summary>Everyone pays into a pot, and the winner takes it.</summary>
@@ -30,6 +32,9 @@ public sealed class OnlineEventEntranceView : EventUIPanel
             : state.CurrentParticipants >= state.MaxParticipants ? "Full"
             : state.CurrentParticipants switch { 0 => "", 1 => "1 is waiting", var drivers => $"{drivers} are waiting" }; // the last one may just have left
         bool isUnearned = isPot && state.IsFeeUnearned, canGo = (state.CanCreateLobby || state.CanJoinLobby) && !isUnearned;
+        var now = (race, state.Session, isPot, canGo);
+        bool goesOn = IsVisible && now == shown; // another driver has joined or left
+        shown = now;
         Draw(screen => RaceScreens.AddEntrance(screen, icon, race, course, isPot, fee, !isPot || state.CanPayFee, lobby, isUnearned, canGo, press =>
         {
             if (press == RacePress.Go) CreateClicked?.Invoke();
@@ -39,7 +44,7 @@ public sealed class OnlineEventEntranceView : EventUIPanel
                 UsePotPrizeMode = press == RacePress.Pot;
                 PrizeModeChanged?.Invoke();
             }
-        }));
+        }), goesOn);
     }
 }
 

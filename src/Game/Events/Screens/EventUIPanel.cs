@@ -40,21 +40,32 @@ public abstract class EventUIPanel : Component
     protected virtual void OnExitButtonPressed() => Hide();
 
     /// <summary>Clears the panel and fills it again. It is shown only afterwards, so that the focus finds its buttons.</summary>
-    /// <param name="goesOn">the same screen with new content: the focus stays where it is</param>
+    /// <param name="goesOn">the same screen with new content: the focus stays where it is, and buttons that the player has seen keep answering</param>
     protected void Draw(Action<Area> draw, bool goesOn = false)
     {
         if (!goesOn) SetVisible(false);
         var screen = Area.Of(ToggleRoot);
+        string[] seen = goesOn ? [.. Buttons.Where(static button => button.IsUsable && button.WasSeen).Select(static button => button.Name)] : [];
         screen.Clear();
         draw(screen);
         Show();
+        foreach (var button in Buttons)
+            if (seen.Contains(button.Name)) button.Recognise();
     }
 
     /// <summary>Call this when the panel has replaced something that the driver may have been about to answer.</summary>
     public void LeaveTimeToRead()
     {
-        var buttons = new List<Button>();
-        ToggleRoot.FindInChildren(buttons);
-        foreach (var button in buttons) button.IsFinal = true; // to answer later
+        foreach (var button in Buttons) button.IsFinal = true; // to answer later
+    }
+
+    List<Button> Buttons
+    {
+        get
+        {
+            var buttons = new List<Button>();
+            ToggleRoot.FindInChildren(buttons);
+            return buttons;
+        }
     }
 }
