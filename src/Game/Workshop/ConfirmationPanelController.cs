@@ -73,7 +73,7 @@ public sealed class ConfirmationPanelController : Component
         if (removes) row.IconButton(Icons.Delete, ButtonHeight, ButtonKind.Danger).Clicked += Cancel;
         else AddWayBack();
         if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += Duplicate;
-        AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve).IsFinal = totalCostText.Length > 0;
+        AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve).IsFinal = true; // even without a price: it may use up an owned decal
     }
 
     /// <summary>The player pays by watching an advert, so no price is shown.</summary>
