@@ -40,7 +40,6 @@ public sealed class UserDetails
     public List<string> BookedNotificationIds { get; set; } = []; // server notifications that have been applied, the latest last
     public long KeptTicks { get; set; } // UTC, the game's time when it was last saved, see OfflineClock
     public long KeptDeviceTicks { get; set; } // UTC, the time of the device's clock at that moment
-    public float KeptMinutes { get; set; } // play time at that moment
     public double TrustedDays { get; set; } = OfflineClock.MostTrustedDays; // how many more days of that clock are believed while the game is closed
     public List<string> PaidClaims { get; set; } = []; // claimed rewards whose money is in this document, the latest last
 

@@ -36,12 +36,13 @@ public sealed class ProgressTests : PlayerWithMoney
         public override long TimestampFrequency => TimeSpan.TicksPerSecond;
     }
 
-    /// <summary>Restarts the game some time later. Offline, that time counts in full only if the player has driven enough.</summary>
-    void ComeBack(double hoursLater = 0, float minutesAtTheWheel = 10_000)
+    /// <summary>Restarts the game some time later. Offline, that time counts only if the game was open long enough before.</summary>
+    void ComeBack(double hoursLater = 0, double minutesOpen = OfflineClock.MostTrustedDays)
     {
-        if (hoursLater != 0) StatisticsTracker.AddPlayTime(minutesAtTheWheel);
+        var open = TimeSpan.FromMinutes(hoursLater == 0 ? 0 : minutesOpen);
+        clock.Now += open;
         GameLoop.Quit();
-        clock.Now += TimeSpan.FromHours(hoursLater);
+        clock.Now += TimeSpan.FromHours(hoursLater) - open;
         Start();
         Clock.Source = clock;
         new SceneObject("Account").Add<APIManager>();
@@ -63,11 +64,11 @@ public sealed class ProgressTests : PlayerWithMoney
         APIManager.ApplyNetworkTime(clock.Now.UtcDateTime, "test");
         string? tasks = Tasks.TaskSetId;
         Assert.True(Days.TryClaim(1, out _));
-        ComeBack(1, minutesAtTheWheel: 60);
+        ComeBack(1, minutesOpen: 60);
         Assert.Equal((tasks, false), (Tasks.TaskSetId, Days.HasAnyClaimableReward));
-        ComeBack(12, minutesAtTheWheel: 0); // a short start in the morning, offline
+        ComeBack(12, minutesOpen: 0); // a short start in the morning, offline
         Assert.Equal((false, false), (Tasks.TaskSetId == tasks, Days.HasAnyClaimableReward));
-        ComeBack(11.5, minutesAtTheWheel: 0);
+        ComeBack(11.5, minutesOpen: 0);
         Assert.True(Days.IsDayClaimable(2));
     }
 
@@ -126,28 +127,42 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
-    public void Changing_the_clock_gives_at_most_seven_rewards_without_driving()
+    public void Changing_the_clock_gives_at_most_seven_rewards_without_playing()
     {
-        Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesAtTheWheel: 0)));
-        Assert.True(ClaimWithTurnedClock(minutesAtTheWheel: 11));
+        Assert.Equal(7, Enumerable.Range(0, 20).Count(_ => ClaimWithTurnedClock(minutesOpen: 0)));
+        Assert.True(ClaimWithTurnedClock(minutesOpen: 11));
 
-        bool ClaimWithTurnedClock(float minutesAtTheWheel)
+        bool ClaimWithTurnedClock(double minutesOpen)
         {
-            ComeBack(24.5, minutesAtTheWheel);
+            ComeBack(24.5, minutesOpen);
             bool isClaimed = Days.HasAnyClaimableReward && Days.TryClaim(Days.CurrentStreakDay, out _);
-            ComeBack(-24.5, minutesAtTheWheel: 0);
+            ComeBack(-24.5, minutesOpen: 0);
             return isClaimed;
         }
     }
 
     [Fact]
-    public void Two_minutes_of_driving_a_day_earn_every_daily_reward_offline()
+    public void A_minute_a_day_without_driving_earns_every_daily_reward_offline()
     {
         for (int evening = 0; evening < 30; evening++)
         {
             Assert.True(Days.HasAnyClaimableReward && Days.TryClaim(Days.CurrentStreakDay, out _), $"evening {evening}");
-            ComeBack(24.5, minutesAtTheWheel: 2);
+            ComeBack(24.5, minutesOpen: 1);
         }
+    }
+
+    [Fact]
+    public void After_many_very_short_visits_the_time_away_still_counts_within_a_minute()
+    {
+        for (int visit = 0; visit < 8; visit++)
+        {
+            Assert.True(Days.HasAnyClaimableReward && Days.TryClaim(Days.CurrentStreakDay, out _), $"visit {visit}");
+            ComeBack(24.5, minutesOpen: 0);
+        }
+        ComeBack(24 * 30, minutesOpen: 0);
+        Assert.False(Days.HasAnyClaimableReward);
+        Wait(1 / 60.0);
+        Assert.True(Days.HasAnyClaimableReward);
     }
 
     void Wait(double hours)
@@ -371,7 +386,7 @@ public sealed class ProgressTests : PlayerWithMoney
     {
         Do(0);
         if (isClaimed) Assert.True(Tasks.TryClaimTask(0));
-        ComeBack(hoursLater: 13, minutesAtTheWheel: 0);
+        ComeBack(hoursLater: 13, minutesOpen: 0);
         var toast = InfoToast.Build(Canvas.New("toast").Area);
         Tasks.TellLostRewards();
         Assert.Equal(isClaimed ? "" : "New tasks are here. Rewards that were not claimed in time are gone.", toast.infoToastText.Content);
