@@ -36,7 +36,9 @@ public sealed class JourneyTests : IDisposable
     {
         WaitFor("the question for a name", () => HasSeen("Nickname") && HasSeen("Menu")); // the loading screen is gone
         VirtualScreen.GiveKeyboard();
-        foreach (string next in (string[])["Looks", "Garage", "Progress", "Won", "Menu", "Road"]) Press("Return", next);
+        foreach (string next in (string[])["Looks", "Garage"]) Press("Return", next);
+        Press("f", "Progress"); // Enter does not buy the first car
+        foreach (string next in (string[])["Won", "Menu", "Road"]) Press("Return", next);
 
         VirtualScreen.Press("w");
         for (int views = 0; views < 12; views++)

@@ -199,7 +199,9 @@ public sealed partial class CarsPanelManager : Component
     IEnumerator<Wait> CenterChosenCard()
     {
         yield return Wait.NextFrame;
-        if ((uint)chosen < (uint)cards.Count) ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
+        if ((uint)chosen >= (uint)cards.Count) yield break;
+        ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
+        if (garageManager.IsInitialCarSelection) Focus.Set(cards[chosen]); // not on "Buy", which asks nothing here: one Enter too many would buy a car
     }
 
     // ---- one of the player's own cars

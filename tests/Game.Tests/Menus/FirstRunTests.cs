@@ -57,16 +57,20 @@ public sealed class FirstRunTests : WholeGame
         Assert.Equal(("Max", 7), (name.GetCurrentNicknameText(), name.GetCurrentProfilePictureId()));
     }
 
-    [Fact]
-    public void Pressing_Enter_repeatedly_in_the_intro_does_not_buy_a_car()
+    /// <summary>The first car is bought without a question: an impatient player would own the cheapest one without having seen the others.</summary>
+    [Theory]
+    [InlineData(3, 3)]
+    [InlineData(6, 20)]
+    [InlineData(24, 6)]
+    public void Pressing_Enter_repeatedly_in_the_intro_does_not_buy_a_car(int frames, int presses)
     {
         StartGame();
         Find<IntroNicknameSelectionPanel>().nextButton.Press();
         Steps(60);
-        for (int i = 0; i < 6; i++)
+        for (int i = 0; i < 2 * presses; i++)
         {
             Devices.ReportKey(Key.Enter, i % 2 == 0);
-            Steps(3);
+            Steps(frames);
         }
         Steps(30);
         Assert.Equal((true, 0), (IsChoosingCar(), UserDetails.Instance!.OwnedCarKeys.Count));
