@@ -80,10 +80,18 @@ static class Hands
         PlayedGame.Run(Short);
     }
 
+    /// <summary>On foot, where the mouse turns the camera, the cursor is shown meanwhile.</summary>
     public static void Click(Vector2 at)
     {
+        bool isHidden = Devices.IsPointerLocked;
+        if (isHidden)
+        {
+            Press("LeftAlt", true);
+            PlayedGame.Run(Short); // the window itself first places the cursor
+        }
         Move(at);
         Tap("MouseLeft");
+        if (isHidden) Press("LeftAlt", false);
     }
 
     public static void Drag(Vector2 from, Vector2 to)
