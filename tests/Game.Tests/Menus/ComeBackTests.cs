@@ -267,6 +267,32 @@ public sealed class ComeBackTests : WholeGame
     }
 
     [Fact]
+    public void Clicking_until_a_free_crate_has_gone_does_not_buy_the_next_one()
+    {
+        Menu.GoStore();
+        Steps(60);
+        var buttons = new List<ButtonLook>();
+        Menu.storePanel!.FindInChildren(buttons);
+        Devices.ReportMouse(buttons.Last(static button => button.Object.IsActive && button.Label == "FREE OPEN").Area.ScreenPoint(At.Middle), Vector2.One);
+        Steps(10);
+        int cash = CurrencyManager.Cash;
+        var won = UnlockItemPanelHandler.Instance!.contentPanel;
+        Until(() => Click() && won.IsActive, "what was won");
+        Until(() => Click() && !won.IsActive, "the store");
+        for (int i = 0; i < 3; i++) Click(); // the player has not noticed yet
+        Assert.Equal(cash, CurrencyManager.Cash);
+
+        static bool Click()
+        {
+            Devices.ReportMouse(MouseButton.Left, true);
+            Steps(3);
+            Devices.ReportMouse(MouseButton.Left, false);
+            Steps(9); // 0.4 s in all
+            return true;
+        }
+    }
+
+    [Fact]
     public void Moving_down_to_a_free_crate_focuses_its_free_open_button()
     {
         Menu.GoStore();
