@@ -53,8 +53,8 @@ public sealed record Daylight
         }),
         (13, new()
         {
-            Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.095f, 0.225f, 0.52f), Horizon = new(0.76f, 0.64f, 0.52f),
-            Glow = new(1.05f, 0.62f, 0.28f), Ground = new(0.30f, 0.25f, 0.18f),
+            Sun = new(4.8f, 3.20f, 1.85f), Zenith = new(0.050f, 0.250f, 0.70f), Horizon = new(0.74f, 0.76f, 0.64f),
+            Glow = new(1.00f, 0.76f, 0.38f), Ground = new(0.30f, 0.25f, 0.18f),
             Fog = 0.0008f, Exposure = 1.06f, Clouds = 0.50f, Bloom = 0.06f, Shade = 1.35f,
         }),
         (25, new()
