@@ -30,7 +30,7 @@ public sealed record Daylight
         {
             Sun = new(0.215f, 0.290f, 0.440f), Zenith = new(0.0070f, 0.0145f, 0.041f), Horizon = new(0.029f, 0.046f, 0.088f),
             Glow = new(0.010f, 0.012f, 0.020f), Ground = new(0.010f, 0.012f, 0.016f),
-            Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f, Shade = 1.6f,
+            Night = 1, Fog = 0.0010f, Exposure = 2.2f, Clouds = 0.42f, Bloom = 0.12f, Shade = 2.0f,
         }),
         (-6, new()
         {

@@ -8,6 +8,7 @@ static class Skylight
     const int Samples = 400;
     const float Strength = 1.5f; // to include light that has bounced between things
     const float Greyed = 0.5f;   // mixes in grey, as shadows would be too blue, and streets at dusk purple
+    const float Moonlit = 0.6f;  // less grey at night, when it would make woods look brown
 
     static readonly Vector3[] sides = [Vector3.UnitX, -Vector3.UnitX, Vector3.UnitY, -Vector3.UnitY, Vector3.UnitZ, -Vector3.UnitZ];
 
@@ -31,11 +32,12 @@ static class Skylight
                 weights[side] += facing;
             }
         }
+        float greyed = MathF.Min(1, Greyed * light.Shade * (1 - Moonlit * light.Night * light.Night));
         for (int side = 0; side < 6; side++)
         {
             var mean = result[side] / weights[side];
             var grey = new Vector3(mean.X * 0.25f + mean.Y * 0.6f + mean.Z * 0.15f);
-            result[side] = Vector3.Lerp(mean, grey, MathF.Min(1, Greyed * light.Shade)) * (Strength * light.Shade);
+            result[side] = Vector3.Lerp(mean, grey, greyed) * (Strength * light.Shade);
         }
     }
 

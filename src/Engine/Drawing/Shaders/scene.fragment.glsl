@@ -55,8 +55,8 @@ void wet(inout Matter m, vec3 n, float flatness) {
 }
 
 #ifdef LEAVES
-// Light that a tree crown scatters into its own shaded parts, by day. Without it, the side away from the sun would be black.
-float passedOn(float reaches) { return (1. - reaches) * (1. - .8 * warmth) * (1. - night); }
+// Light that a tree crown scatters into its own shaded parts. Without it, the side away from the sun or moon would be black.
+float passedOn(float reaches) { return (1. - reaches) * (1. - .8 * warmth) * (1. - .4 * night); }
 #endif
 
 #if defined(LEAVES) && defined(_SHADER_QUALITY_LOW)
