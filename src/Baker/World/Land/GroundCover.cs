@@ -15,6 +15,7 @@ public sealed class GroundCover
     const float Headland = 4;       // metres of grass between a field and its hedge
     const int Paved = 10;
     const float QuarryFloor = 0.35f; // rise on a metre
+    const float Embankment = 0.6f;   // metres above the docks from which grass grows on the slopes of a road that climbs to the bridge
     static readonly int columns = (int)(Plan.Width / Cell), rows = (int)(Plan.Depth / Cell);
 
     static readonly Crop[] crops =
@@ -49,7 +50,8 @@ public sealed class GroundCover
 
     byte Find(Vector2 p)
     {
-        if (Contains(Plan.LevelGround[1].Corners, p) || Contains(Plan.Apron, p)) return Paved + 1;
+        var docks = Plan.LevelGround[1];
+        if (Contains(docks.Corners, p) && island.Land.At(p) < docks.Height + Embankment || Contains(Plan.Apron, p)) return Paved + 1;
         foreach (var ramp in ramps)
         {
             var away = p - ramp.Position;

@@ -114,14 +114,15 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
         float s = (piece.A.S + piece.B.S) / 2, half = style.HalfWidth, walk = streets.Walk(road.Link, s);
         var span = road.SpanAt(s);
         bool town = island.Use.BuiltUp((piece.A.OnPlan + piece.B.OnPlan) / 2) > 0.25f;
+        bool isOnDeck = style.Bridge && HarbourBridge.Carries(road, s); // also a little way on to the land, above its slope
         LayCarriageway(road, piece);
         if (style.Class != RoadClass.Track) Paint(road, piece);
         foreach (int side in Piece.Sides)
         {
             if (walk > 0) LayPavement(piece, side, half, walk, town);
-            if (style.Bridge && HarbourBridge.Carries(road, s)) Stand(new(piece, side, half + HarbourBridge.Front, 0, 1.4f, Post: null));
+            if (isOnDeck) Stand(new(piece, side, half + HarbourBridge.Front, 0, 1.4f, Post: null));
             else if (span == Span.Tunnel) Stand(new(piece, side, half + TunnelMesher.Front, -0.1f, 4, Post: null));
-            if (span == Span.Ground) LayVerge(road, piece, side, half, walk, town);
+            if (span == Span.Ground && !isOnDeck) LayVerge(road, piece, side, half, walk, town);
             else if (span == Span.Bridge && !style.Bridge && !IsOnRoad(road.Link, piece, side * (half + walk + 0.3f))
                 && (IsAboveCliff(piece, side, half + walk) || !IsAtOpenCorner(road.Link, piece.A, side)))
             {
@@ -286,7 +287,6 @@ public sealed class RoadMesher(Island island, Streets streets, GroundCover cover
             return;
         }
         float s = (piece.A.S + piece.B.S) / 2;
-        if (style.Bridge && HarbourBridge.Carries(road, s)) return;
         bool leadsToWall = IsNearWall(road, s, walk) && !IsAtOpenCorner(road.Link, piece.A, side);
         if (leadsToWall || style.Class != RoadClass.Circuit && (IsAboveCliff(piece, side, edge) || !town
             && (LeadsToGuardedCorner(road.Link, piece.A, side) || IsAboveDrop(style.Class, piece, side, edge) && !IsAtOpenCorner(road.Link, piece.A, side))))
