@@ -215,6 +215,7 @@ public static class Devices
         (report.Down ? wentDown : wentUp)[report.Code] = true;
         down[report.Code] = report.Down;
         PressedAt = Clock.UnscaledTime;
+        if (report.Down) PressSeries.Add(down, report.Code, down == heldMouse ? MousePosition : default);
     }
 
     static void ApplyTouch(in Report report)
@@ -223,6 +224,7 @@ public static class Devices
         var position = new Vector2(report.Value.X, report.Value.Y);
         int at = touches.FindIndex(touch => touch.Finger == finger);
         if ((TouchPhase)(int)report.Value.Z is TouchPhase.Began or TouchPhase.Ended) PressedAt = Clock.UnscaledTime;
+        if ((TouchPhase)(int)report.Value.Z == TouchPhase.Began) PressSeries.Add(touches, 0, position);
         if (at < 0) touches.Add(new(finger, (TouchPhase)(int)report.Value.Z, position, Vector2.Zero));
         else if (touches[at].Phase == TouchPhase.Began && report.Down) Queue(report); // a tap within one frame begins now, and ends in the next
         else
@@ -270,6 +272,7 @@ public static class Devices
         IsTyping = MayType = IsPointerLocked = isEcho = false;
         LastUsed = DeviceKind.Keyboard;
         PressedAt = 0;
+        PressSeries.End();
         VirtualControls.Reset();
         Keycaps.Reset();
         Padcaps.Reset();

@@ -58,6 +58,9 @@ public static class Focus
         if (control != null) control.FocusGained();
     }
 
+    /// <summary>When the player began to see what is on top now: a screen or dialog has opened, or the one above it has closed.</summary>
+    internal static double OnTopSince => openedAt;
+
     /// <summary>
     /// Whether keys and gamepad are meant for an element: it belongs to the top screen, or none is open. False for the rest of a frame in which a key opened or
     /// closed a screen, because the next screen must not react to the same key.
@@ -313,6 +316,7 @@ public static class Focus
         if (Arrows.Lead(panel, control, towards) is not Control next) return;
         Set(next);
         pressedAt = double.NegativeInfinity; // the next press is meant for this control
+        PressSeries.End();
         Arrows.ShowInList(next);
     }
 

@@ -245,6 +245,51 @@ public class ControlTests
         }
     }
 
+    /// <summary>Impatient players go on pressing what has already done its work.</summary>
+    [Theory]
+    [InlineData("a click", 0.15f)]
+    [InlineData("a click", 0.5f)]
+    [InlineData("Enter", 0.15f)]
+    [InlineData("Enter", 0.5f)]
+    public void A_series_of_presses_buys_nothing_that_appears_meanwhile(string press, float interval)
+    {
+        screen.Object.Add<FocusPanel>();
+        var (open, buy) = (New<Button>(screen, 0, 0), New<Button>(screen, 0, 0));
+        var news = screen.Child("news").Fill();
+        news.Object.Add<FocusPanel>();
+        var close = New<Button>(news, 0, 0);
+        int bought = 0;
+        open.Clicked += () => Swap(open, buy);
+        buy.Clicked += () =>
+        {
+            bought++;
+            buy.Renew(); // the next price
+        };
+        close.Clicked += () => news.Object.SetActive(false);
+        buy.IsFinal = true;
+        buy.Object.SetActive(false);
+        GameLoop.Step(1);
+        for (int series = 0; series < 3; series++) // closes the news and opens the shop; buys twice
+        {
+            for (int i = 0; i < 12; i++) Press();
+            Assert.Equal(series, bought);
+            GameLoop.Step(0.6f);
+        }
+
+        void Press()
+        {
+            if (press == "Enter") Hand.Tap(Key.Enter);
+            else Hand.Click(open);
+            GameLoop.Step(interval - 0.05f);
+        }
+
+        static void Swap(Button old, Button next)
+        {
+            old.Object.SetActive(false);
+            next.Object.SetActive(true);
+        }
+    }
+
     [Fact]
     public void Arrow_keys_change_a_slider_and_leave_it_only_at_its_end()
     {

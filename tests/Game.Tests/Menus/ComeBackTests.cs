@@ -266,29 +266,49 @@ public sealed class ComeBackTests : WholeGame
         Assert.True(Focus.Current!.Object.FindInParents<CrateActions>() == null || Focus.Current.Get<ButtonLook>()!.Label == "FREE OPEN");
     }
 
-    [Fact]
-    public void Clicking_until_a_free_crate_has_gone_does_not_buy_the_next_one()
+    /// <summary>Impatient players press again and again. What they began with is free, but later there is a price in its place, or under its key.</summary>
+    [Theory]
+    [InlineData("FREE OPEN", null)]
+    [InlineData("Show", null)] // the upgrade that must be bought first
+    [InlineData("Show", Key.F)]
+    [InlineData("CANCEL", Key.Enter)] // the focus returns to the price of the car
+    public void Presses_that_began_on_something_free_cost_nothing(string label, Key? key)
     {
-        Menu.GoStore();
+        Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
+        if (label == "FREE OPEN") Menu.GoStore();
+        else if (label == "Show")
+        {
+            Menu.GoUpgrade();
+            Upgrades.OnCategorySelected((int)UpgradePartType.Turbo);
+            Upgrades.OnTierSelected(3);
+        }
+        else
+        {
+            Menu.GoGarage(showNewCarsPanel: true);
+            Steps(30);
+            Press("BUY");
+        }
         Steps(60);
         var buttons = new List<ButtonLook>();
-        Menu.storePanel!.FindInChildren(buttons);
-        Devices.ReportMouse(buttons.Last(static button => button.Object.IsActive && button.Label == "FREE OPEN").Area.ScreenPoint(At.Middle), Vector2.One);
+        SceneLoader.FindAll(buttons);
+        var free = buttons.Last(button => button.Object.IsActive && button.Label == label);
+        Devices.ReportMouse(free.Area.ScreenPoint(At.Middle), Vector2.One);
+        Focus.Set(free.Control);
         Steps(10);
         int cash = CurrencyManager.Cash;
-        var won = UnlockItemPanelHandler.Instance!.contentPanel;
-        Until(() => Click() && won.IsActive, "what was won");
-        Until(() => Click() && !won.IsActive, "the store");
-        for (int i = 0; i < 3; i++) Click(); // the player has not noticed yet
+        for (int i = 0; i < 24; i++)
+        {
+            Report(true);
+            Steps(3);
+            Report(false);
+            Steps(9); // 0.4 s in all
+        }
         Assert.Equal(cash, CurrencyManager.Cash);
 
-        static bool Click()
+        void Report(bool isDown)
         {
-            Devices.ReportMouse(MouseButton.Left, true);
-            Steps(3);
-            Devices.ReportMouse(MouseButton.Left, false);
-            Steps(9); // 0.4 s in all
-            return true;
+            if (key is { } pressed) Devices.ReportKey(pressed, isDown);
+            else Devices.ReportMouse(MouseButton.Left, isDown);
         }
     }
 

@@ -12,12 +12,13 @@ public sealed class Button : Control, IPointerClick
     public const float SecondPress = 0.3f; // seconds in which many players accidentally press twice; longer would annoy experienced ones
     public const float Unread = 2 * SecondPress; // nobody can read faster what has appeared by itself
 
+    double changedAt;   // when the button appeared or got another meaning
     double answersFrom; // a final button a little later
     bool wasSeenWhenPressed;
 
     /// <summary>
-    /// A press spends money or cannot be undone, so the button answers a little later: not even a hasty second press may hit it. All others answer at once on a
-    /// page that the player has opened.
+    /// A press spends money or cannot be undone, so the button answers a little later, and not at all while an impatient player goes on pressing what was there
+    /// before. All others answer at once on a page that the player has opened.
     /// </summary>
     public bool IsFinal;
 
@@ -37,23 +38,28 @@ public sealed class Button : Control, IPointerClick
     {
         get
         {
-            double from = answersFrom;
+            double jumpedAt = double.NegativeInfinity;
             for (var at = Object; at != null; at = at.Parent)
-                if (at.Get<Area>() is Area area) from = Math.Max(from, area.JumpedAt + SecondPress);
-            return Clock.UnscaledTime >= from + (IsFinal ? SecondPress : 0);
+                if (at.Get<Area>() is Area area) jumpedAt = Math.Max(jumpedAt, area.JumpedAt);
+            double from = Math.Max(answersFrom, jumpedAt + SecondPress);
+            if (!IsFinal) return Clock.UnscaledTime >= from;
+            double since = Math.Max(Math.Max(changedAt, jumpedAt), Focus.OnTopSince);
+            return Clock.UnscaledTime >= from + SecondPress && PressSeries.BeganAt > since;
         }
     }
 
     /// <summary>Call this when the button means something else from now on.</summary>
-    public void Renew() => answersFrom = Clock.UnscaledTime + SecondPress;
+    public void Renew() => Appear(SecondPress);
 
     /// <summary>Call this when the button was only built anew: the player has already seen it, so it answers at once.</summary>
-    public void Recognise() => answersFrom = double.NegativeInfinity;
+    public void Recognise() => changedAt = answersFrom = double.NegativeInfinity;
+
+    void Appear(float answersAfter) => (changedAt, answersFrom) = (Clock.UnscaledTime, Clock.UnscaledTime + answersAfter);
 
     protected internal override void Enabled()
     {
         bool isAwaited = Devices.PressedAt == Clock.UnscaledTime; // the player's own press has brought it
-        answersFrom = Clock.UnscaledTime + (isAwaited ? 0 : SecondPress);
+        Appear(isAwaited ? 0 : SecondPress);
     }
 
     public override void PointerDown(PointerEvent e)

@@ -1,6 +1,5 @@
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
-using Kestrava.Engine.Time;
 using Kestrava.Game.Adverts;
 using Kestrava.Game.Economy;
 using Kestrava.Game.Economy.Crates;
@@ -21,14 +20,10 @@ public sealed class CrateActions : Component
         CrateDefinition Crate, int Owned, bool IsFree, bool IsCooling, bool CanWatch, CurrencyAmount Price, int Balance,
         int Pity, (int Cars, int Level) Player, string? Obstacle);
 
-    const double StillClicks = 2; // seconds after which every player has noticed that the crate has gone
-
     Area area = null!;
     Control rest = null!;
     Text? timeLeft;
-    Button? buy;
     State? shown;
-    double openedAt = double.NegativeInfinity;
 
     /// <param name="rest">gets the focus after a purchase or a free crate, so that another press does not pay for anything</param>
     public static CrateActions New(Area parent, Control rest)
@@ -54,17 +49,6 @@ public sealed class CrateActions : Component
         return hasChanged;
     }
 
-    /// <summary>
-    /// Impatient players click until the open crate has gone. The last of these clicks must not buy another one, although its price may be in the same place.
-    /// </summary>
-    protected override void Frame()
-    {
-        if (buy == null) return;
-        bool isOpen = UnlockItemPanelHandler.Instance is { } won && won.contentPanel.IsActive;
-        if (isOpen) openedAt = Clock.UnscaledTime;
-        if (isOpen || !buy.WasSeen && Tap.IsPointed && Clock.UnscaledTime < openedAt + StillClicks) buy.Renew();
-    }
-
     void Fill(State now, StoreCasePanelManager store)
     {
         var crate = now.Crate;
@@ -82,10 +66,8 @@ public sealed class CrateActions : Component
         else if (now.IsFree) Add((Button)(next = buttons.MainButton("FREE OPEN")), () => store.HandleFreeOpen(crate));
         if (next != rest) next.IsChosen = true; // moving down from above leads here, not to the price
         if (now.CanWatch) Add(buttons.Button("WATCH AD", Icons.Watch), () => store.HandleAdOpen(crate));
-        buy = null;
         if (now.Obstacle is not null) Add(buttons.Button("NOT AVAILABLE"), null);
-        else if (now.Price.amount > 0)
-            Add(buy = buttons.PriceButton(now.Price.ToFormattedString(), () => now.Price.CanAfford()), () => store.HandleBuy(crate));
+        else if (now.Price.amount > 0) Add(buttons.PriceButton(now.Price.ToFormattedString(), () => now.Price.CanAfford()), () => store.HandleBuy(crate));
         if (hadFocus) Focus.Set(next);
 
         static void Add(Button button, Action? pressed)

@@ -12,7 +12,6 @@ public static class Tap
         : Devices.WasPressed(Key.Enter) || Devices.WasPressed(Key.Space) || Devices.WasPressed(Key.Escape)
         || Devices.WasPressed(PadButton.South) || Devices.WasPressed(PadButton.East);
 
-    /// <summary>A press with the mouse or a finger, wherever it is.</summary>
-    public static bool IsPointed => Devices.WasPressed(MouseButton.Left) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began);
+    static bool IsPointed => Devices.WasPressed(MouseButton.Left) || Devices.Touches.Any(static touch => touch.Phase == TouchPhase.Began);
     static bool IsOnControl => Pointers.Find(Pointers.Position) is SceneObject found && found.FindInParents<Control>() != null;
 }
