@@ -16,7 +16,7 @@ public readonly record struct Notice(
 public static class NoticeHuds
 {
     /// <summary>Adds a message with its answer buttons; the Y and N keys do the same.</summary>
-    public static (Area Panel, LaneLine? TimeLeft) AddNotice(Area place, Notice notice, Action<bool> answer)
+    public static (Area Panel, LaneLine? TimeLeft, Button? Yes) AddNotice(Area place, Notice notice, Action<bool> answer)
     {
         var panel = place.Panel("Notice", padding: 12);
         var row = panel.Row();
@@ -25,16 +25,18 @@ public static class NoticeHuds
         words.Grow = 1;
         words.Text(notice.Main, Letters.BodyBold).Wraps = true;
         if (notice.Small.Length > 0) words.Text(notice.Small, Letters.Label, Ink.Soft).Wraps = true;
-        if (notice.CanAccept) Answer(Icons.Check, RoadKeys.Yes, ButtonKind.Main, true);
+        var accept = notice.CanAccept ? Answer(Icons.Check, RoadKeys.Yes, ButtonKind.Main, true) : null;
         if (notice.CanDecline) Answer(Icons.Close, RoadKeys.No, ButtonKind.Quiet, false);
-        return (panel, notice.Left < 0 ? null : panel.TimeLeft(notice.Left));
+        return (panel, notice.Left < 0 ? null : panel.TimeLeft(notice.Left), accept);
 
-        void Answer(Icon icon, Hint key, ButtonKind kind, bool yes)
+        Button Answer(Icon icon, Hint key, ButtonKind kind, bool yes)
         {
             var button = row.IconButton(icon, 42, kind);
             button.IsFirst = false; // it appears unasked, so it must not take the focus
+            button.IsFinal = yes; // it may buy or sell a car
             button.Area.Cap(key);
             button.Clicked += () => answer(yes);
+            return button;
         }
     }
 }

@@ -471,6 +471,24 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(1, heard);
     }
 
+    /// <summary>Drivers claim rewards with the same key that asks for the price of a car nearby and then buys it.</summary>
+    [Fact]
+    public void Pressing_the_yes_key_again_and_again_does_not_answer_a_question_that_appears_meanwhile()
+    {
+        var panel = NotificationPanel.Build(Canvas.New("notices").Area);
+        int bought = 0;
+        for (int i = 0; i < 10; i++)
+        {
+            Tap(Key.Y);
+            if (i == 2) panel.Show(NotificationType.NotificationYesNoTime1, "Buy?", "", NotificationIcon.Money, showDeclineButton: true, onAccept: () => bought++);
+            Run(0.3f);
+        }
+        Assert.Equal(0, bought);
+        Run(0.6f);
+        Tap(Key.Y);
+        Assert.Equal(1, bought);
+    }
+
     [Fact]
     public void A_driver_who_joins_a_race_does_not_stop_others_from_joining_or_leaving()
     {

@@ -41,6 +41,7 @@ public sealed class NotificationPanel : HudEntity
 
     readonly List<(Notification Said, double Until)> waiting = []; // interrupted or delayed ones; the last one is shown first
     LaneLine? timeFillImage;
+    Button? yes;
     float currentTime; // seconds left
     (Vector2 On, float X, float Y) shownAt;
 
@@ -176,8 +177,8 @@ public sealed class NotificationPanel : HudEntity
         bool saysYes = CanAccept(now) && IsPressed(Key.Y, PadButton.Up);
         if (!saysYes && !(now.ShowDeclineButton && IsPressed(Key.N, PadButton.Down))) return;
         Focus.UseUpKey();
-        if (saysYes) OnAcceptClicked();
-        else TriggerDecline();
+        if (!saysYes) TriggerDecline();
+        else if (yes != null && yes.WasSeen) OnAcceptClicked();
     }
 
     /// <summary>While a screen is open, the pad's arrow buttons turn pages and move the focus, so only keys answer. Ctrl+Y is undo or redo there.</summary>
@@ -200,7 +201,7 @@ public sealed class NotificationPanel : HudEntity
         var (icon, color) = LookOf(notification.Icon);
         Notice notice = new(icon, color, notification.Main, notification.Small.Trim(), CanAccept(notification), notification.ShowDeclineButton,
             notification.Duration > 0 ? 1 : -1);
-        (var card, timeFillImage) = NoticeHuds.AddNotice(place, notice, isYes =>
+        (var card, timeFillImage, yes) = NoticeHuds.AddNotice(place, notice, isYes =>
         {
             if (isYes) OnAcceptClicked();
             else TriggerDecline();
