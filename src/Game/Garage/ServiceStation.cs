@@ -49,7 +49,7 @@ public abstract class ServiceStation(CarManager car, string? advert)
         price = row.Price("", () => Cost.CanAfford(), Letters.Title);
         (price.SmallestSize, price.Area.Grow) = (15, 1);
         pay = row.MainButton(Verb, hint: Hint.Confirm);
-        pay.Area.SizeDelta = new(0, 48);
+        (pay.Area.SizeDelta, pay.IsFinal) = (new(0, 48), true);
         pay.Clicked += () => Pay(free: false);
         if (advert is not null && AdsManager.IsRewardedAdAvailable)
         {

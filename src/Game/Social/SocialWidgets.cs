@@ -74,7 +74,7 @@ public static class SocialWidgets
         ConfirmationDialog.Show($"Remove {name} from your friends?", "Remove", "Cancel", isSure =>
         {
             if (isSure && FriendManager.Instance != null) _ = place.ShieldWhile(FriendManager.Instance.RemoveFriend(friendId));
-        });
+        }, isLoss: true);
 
     /// <summary>A small text button for a list row.</summary>
     public static Button RowButton(this Area row, string label, ButtonKind kind = ButtonKind.Quiet, Icon? icon = null)

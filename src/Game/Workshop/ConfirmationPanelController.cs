@@ -72,7 +72,12 @@ public sealed class ConfirmationPanelController : Component
         (onApproveAction, onCancelAction, onDuplicateAction) = (onApprove, onCancel, onDuplicate);
         if (removes) row.IconButton(Icons.Delete, ButtonHeight, ButtonKind.Danger).Clicked += Cancel;
         else AddWayBack();
-        if (onDuplicate is not null) row.IconButton(Icons.Duplicate, ButtonHeight).Clicked += Duplicate;
+        if (onDuplicate is not null)
+        {
+            var copy = row.IconButton(Icons.Duplicate, ButtonHeight);
+            copy.IsFinal = true; // buys this one first
+            copy.Clicked += Duplicate;
+        }
         AddMain(approve ?? (totalCostText.Length > 0 ? "Buy" : "Apply"), Approve).IsFinal = true; // even without a price: it may use up an owned decal
     }
 

@@ -188,7 +188,7 @@ public sealed partial class CustomizePanelManager
         ConfirmationDialog.Show("Remove from the car?", "Remove", "Cancel", isSure =>
         {
             if (isSure && pending == change) Remove(change);
-        });
+        }, isLoss: true);
     }
 
     void Remove(LookChange change)

@@ -11,6 +11,7 @@ using Kestrava.Game.Garage;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Garage.Store;
 using Kestrava.Game.Interface.Dialogs;
+using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Interface.Widgets.Looks;
 using Kestrava.Game.Liveries;
@@ -715,6 +716,36 @@ public sealed class WorkshopTests : WholeGame
         Answer("Buy");
         Steps(2);
         Assert.Equal([0, 1, 90, 3], Car.Vinyls.Select(static decal => decal!.rotation));
+    }
+
+    [Fact]
+    public void Pressing_again_and_again_buys_only_one_copy_of_a_decal_and_removes_none()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(30);
+        int cash = CurrencyManager.Cash;
+        PressAgainAndAgain(Question.Object, Icons.Duplicate, static isDown => Devices.ReportMouse(MouseButton.Left, isDown));
+        int price = cash - CurrencyManager.Cash;
+        Answer("Buy");
+        Steps(30);
+        Assert.Equal((350, cash - 700, 2), (price, CurrencyManager.Cash, Editor.GetVinylCount()));
+        PressAgainAndAgain(Editor.Object, Icons.Delete, static isDown => Devices.ReportKey(Key.Enter, isDown));
+        Assert.Equal(2, Editor.GetVinylCount());
+
+        static void PressAgainAndAgain(SceneObject place, Icon icon, Action<bool> press)
+        {
+            var buttons = new List<ButtonLook>();
+            place.FindInChildren(buttons);
+            var button = buttons.First(button => button.Object.IsActive && button.Icon == icon).Control;
+            Devices.ReportMouse(button.Area.ScreenPoint(At.Middle), Vector2.One);
+            Focus.Set(button);
+            for (int i = 0; i < 20; i++)
+            {
+                press(i % 2 == 0);
+                Steps(6); // 0.4 s between two presses
+            }
+        }
     }
 
     [Fact]

@@ -55,7 +55,7 @@ public sealed class EventStateController : Component
         else ConfirmationDialog.Show("Leave the event?", "Leave", "Stay", isSure =>
         {
             if (isSure) leave();
-        });
+        }, isLoss: true);
     }
 
     /// <summary>The player has finished a race that others are still driving, and can no longer leave it.</summary>

@@ -336,6 +336,7 @@ public sealed class OnlineEventUIController : EventUIController
         }
         HoldCar(false);
         RefreshEntranceState();
+        if (entranceView.UsePotPrizeMode) entranceView.LeaveTimeToRead(); // one Enter too many would pay into the next pot
         FollowCard();
     }
 

@@ -193,7 +193,7 @@ public static class RaceScreens
     static Button AddRaise(Area side, string label, bool canRaise)
     {
         var button = side.Button("", kind: ButtonKind.Quiet);
-        (button.Area.SizeDelta, button.IsInteractable) = (new(0, 56), canRaise);
+        (button.Area.SizeDelta, button.IsInteractable, button.IsFinal) = (new(0, 56), canRaise, true);
         button.Object.Add<Row>(row => (row.Gap, row.Align) = (10, 0.5f));
         var ground = button.Area.Child<Image>("Ground");
         (ground.Color, ground.Radius) = (canRaise ? Ink.Cash : SKColors.Transparent, Surfaces.Button);

@@ -21,6 +21,7 @@ public sealed class LeaveEventButton : Component
     {
         var button = screen.Pressable("Leave event", padding: 12).AsRow(8);
         button.Area.Hang(At.BottomLeft, 0, 40, Surfaces.Margin, 238);
+        button.IsFinal = true;
         button.Area.Icon(Icons.Close, 14);
         button.Area.Text("Leave event", Letters.LabelBold);
         button.Area.Cap(RoadKeys.LeaveEvent);

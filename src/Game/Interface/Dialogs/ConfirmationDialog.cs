@@ -79,13 +79,15 @@ public sealed class ConfirmationDialog : Component
     }
 
     /// <param name="price">if valid, the dialog also shows the product</param>
-    public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null)
+    /// <param name="isLoss">with a yes, the player loses something for good</param>
+    public static void Show(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price = null, Picture? productSprite = null,
+        bool isLoss = false)
     {
-        if (Instance != null) Instance.Ask(title, yesLabel, noLabel, onResult, price, productSprite);
+        if (Instance != null) Instance.Ask(title, yesLabel, noLabel, onResult, price, productSprite, isLoss);
         else Log.Error("ConfirmationDialog instance not found in the scene.");
     }
 
-    void Ask(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price, Picture? productSprite)
+    void Ask(string title, string yesLabel, string noLabel, Action<bool>? onResult, CurrencyAmount? price, Picture? productSprite, bool isLoss)
     {
         if (!contentPanel.IsActive) page = Focus.Screen;
         titleText.Content = title;
@@ -100,7 +102,7 @@ public sealed class ConfirmationDialog : Component
         if (hasProduct) productSprite?.Invoke(productImage);
         contentRect.SizeDelta = new(Width, hasProduct ? heightWithProduct : heightWithoutProduct);
         contentPanel.SetActive(true);
-        yesButton.IsFinal = hasProduct;
+        yesButton.IsFinal = hasProduct || isLoss;
         yesButton.Renew(); // the dialog may have been open with another question
     }
 

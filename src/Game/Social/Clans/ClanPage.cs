@@ -176,7 +176,7 @@ public sealed class ClanPage : Component
     void AskToLeave() => ConfirmationDialog.Show($"Leave the clan {nameText.Content}?", "Leave", "Cancel", isSure =>
     {
         if (isSure && ClanManager.Instance != null) _ = Object.ShieldWhile(ClanManager.Instance.Leave());
-    });
+    }, isLoss: true);
 
     async Task Create()
     {

@@ -337,7 +337,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         SavedVinylGroupManager.RemoveGroup(group.id);
         OfferDecals();
         RefreshSelectionUiFromScene();
-    });
+    }, isLoss: true);
 
     // ---- updating the panels and the camera
 
