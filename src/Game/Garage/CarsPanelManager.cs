@@ -241,6 +241,7 @@ public sealed partial class CarsPanelManager : Component
     public void OnNewCarSelected(int index)
     {
         if ((uint)index >= (uint)cars.Count || !CarRegistryHolder.TryGetCarById(cars[index].CarId, out var model)) return;
+        if (index == chosen) Confirmation.Hide(); // so that the price slides in again and shows newcomers where to buy
         Choose(index, isInstant: chosen < 0);
         PreviewNewCar(cars[index], model);
     }
