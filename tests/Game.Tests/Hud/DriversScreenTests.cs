@@ -490,20 +490,23 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
-    public void A_driver_who_joins_a_race_does_not_stop_others_from_joining_or_leaving()
+    public void Drivers_who_join_a_race_do_not_stop_others_from_joining_raising_or_leaving()
     {
         var card = Canvas.New("card").Object.Add<OnlineEventEntranceView>();
         var lobby = Canvas.New("lobby").Object.Add<OnlineEventLobbyView>();
         var race = new SceneObject("race").Add<RaceSessionInstance>();
         int joined = 0;
         card.CreateClicked += () => joined++;
-        Show(drivers: 1);
         Run(1);
-        Show(drivers: 2);
+        for (int drivers = 1; drivers < 5; drivers++)
+        {
+            Show(drivers);
+            Run(0.2f);
+        }
         Tap(Key.Enter);
         List<Button> buttons = [];
         lobby.Object.FindInChildren(buttons);
-        Assert.Equal((1, true), (joined, buttons.Single(static button => button.Name == "Leave").WasSeen));
+        Assert.Equal((1, true), (joined, buttons.TrueForAll(static button => button.WasSeen)));
 
         void Show(int drivers)
         {

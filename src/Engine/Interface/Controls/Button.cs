@@ -12,8 +12,6 @@ public sealed class Button : Control, IPointerClick
     public const float SecondPress = 0.3f; // seconds in which many players accidentally press twice; longer would annoy experienced ones
     public const float Unread = 2 * SecondPress; // nobody can read faster what has appeared by itself
 
-    double changedAt;   // when the button appeared or got another meaning
-    double answersFrom; // a final button a little later
     bool wasSeenWhenPressed;
 
     /// <summary>
@@ -33,6 +31,12 @@ public sealed class Button : Control, IPointerClick
 
     public event Action? Clicked;
 
+    /// <summary>
+    /// When the button appeared or got another meaning, and from when it answers; a final one a little later. A button that is only built anew takes this over
+    /// from the old one, so that it does not count as new.
+    /// </summary>
+    public (double Changed, double Answers) Since { get; set; }
+
     /// <summary>Whether the button has been here, with its present meaning, long enough for a press to be meant for it.</summary>
     public bool WasSeen
     {
@@ -41,9 +45,9 @@ public sealed class Button : Control, IPointerClick
             double jumpedAt = double.NegativeInfinity;
             for (var at = Object; at != null; at = at.Parent)
                 if (at.Get<Area>() is Area area) jumpedAt = Math.Max(jumpedAt, area.JumpedAt);
-            double from = Math.Max(answersFrom, jumpedAt + SecondPress);
+            double from = Math.Max(Since.Answers, jumpedAt + SecondPress);
             if (!IsFinal) return Clock.UnscaledTime >= from;
-            double since = Math.Max(Math.Max(changedAt, jumpedAt), Focus.OnTopSince);
+            double since = Math.Max(Math.Max(Since.Changed, jumpedAt), Focus.OnTopSince);
             return Clock.UnscaledTime >= from + SecondPress && PressSeries.BeganAt > since;
         }
     }
@@ -51,10 +55,10 @@ public sealed class Button : Control, IPointerClick
     /// <summary>Call this when the button means something else from now on.</summary>
     public void Renew() => Appear(SecondPress);
 
-    /// <summary>Call this when the button was only built anew: the player has already seen it, so it answers at once.</summary>
-    public void Recognise() => changedAt = answersFrom = double.NegativeInfinity;
+    /// <summary>The player has aimed at this button, which was only built anew while it was pressed.</summary>
+    internal void Recognise() => Since = (double.NegativeInfinity, double.NegativeInfinity);
 
-    void Appear(float answersAfter) => (changedAt, answersFrom) = (Clock.UnscaledTime, Clock.UnscaledTime + answersAfter);
+    void Appear(float answersAfter) => Since = (Clock.UnscaledTime, Clock.UnscaledTime + answersAfter);
 
     protected internal override void Enabled()
     {

@@ -40,17 +40,18 @@ public abstract class EventUIPanel : Component
     protected virtual void OnExitButtonPressed() => Hide();
 
     /// <summary>Clears the panel and fills it again. It is shown only afterwards, so that the focus finds its buttons.</summary>
-    /// <param name="goesOn">the same screen with new content: the focus stays where it is, and buttons that the player has seen keep answering</param>
+    /// <param name="goesOn">the same screen with new content: the focus stays where it is, and its buttons do not count as new</param>
     protected void Draw(Action<Area> draw, bool goesOn = false)
     {
         if (!goesOn) SetVisible(false);
         var screen = Area.Of(ToggleRoot);
-        string[] seen = goesOn ? [.. Buttons.Where(static button => button.IsUsable && button.WasSeen).Select(static button => button.Name)] : [];
+        var before = goesOn ? Buttons.FindAll(static button => button.IsUsable).ConvertAll(static button => (button.Name, button.Since)) : [];
         screen.Clear();
         draw(screen);
         Show();
         foreach (var button in Buttons)
-            if (seen.Contains(button.Name)) button.Recognise();
+            foreach (var (name, since) in before)
+                if (name == button.Name) button.Since = since;
     }
 
     /// <summary>Call this when the panel has replaced something that the driver may have been about to answer.</summary>
