@@ -8,8 +8,8 @@ namespace Kestrava.Game.Progression;
 /// <summary>
 /// Keeps the time for players who are offline. While the game runs, it counts by itself. How long the game was closed is known only from the device's clock,
 /// which may be years off or set forward on purpose. So that clock is read once, at the start, and only the time that has passed on it is used, not the date it
-/// shows. Each use costs up to one of a few trusted days, which are regained while the game is open: regular players never notice, and somebody who only sets
-/// the clock forward soon has to wait like everyone else.
+/// shows. Each use costs up to one of a few trusted days, which are regained while the game is open: regular players never notice, and players who only
+/// set the clock forward soon have to wait like everyone else.
 /// </summary>
 public static class OfflineClock
 {
