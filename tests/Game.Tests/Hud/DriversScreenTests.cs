@@ -481,6 +481,7 @@ public sealed class DriversScreenTests : SaveFolder
         {
             Tap(Key.Y);
             if (i == 2) panel.Show(NotificationType.NotificationYesNoTime1, "Buy?", "", NotificationIcon.Money, showDeclineButton: true, onAccept: () => bought++);
+            Tap(Key.A); // drivers go on steering
             Run(0.3f);
         }
         Assert.Equal(0, bought);
