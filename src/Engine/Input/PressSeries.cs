@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrava.Engine.Interface;
 using Kestrava.Engine.Time;
 
 namespace Kestrava.Engine.Input;
@@ -10,7 +11,7 @@ namespace Kestrava.Engine.Input;
 static class PressSeries
 {
     const double Pause = 0.6; // seconds without such a press
-    const float SamePlace = 40; // pixels; hands are unsteady
+    const float SamePlace = 40; // units; hands are unsteady
 
     static readonly List<(object Device, long Key, Vector2 Place, double BeganAt, double PressedAt)> going = [];
     static double beganAt, pressedAt;
@@ -23,8 +24,9 @@ static class PressSeries
     public static void Add(object on, long key, Vector2 at = default)
     {
         double now = Clock.UnscaledTime;
+        float near = SamePlace * MathF.Max(1, Display.Scale);
         going.RemoveAll(series => now >= series.PressedAt + Pause);
-        int same = going.FindIndex(series => series.Device == on && series.Key == key && Vector2.Distance(series.Place, at) < SamePlace);
+        int same = going.FindIndex(series => series.Device == on && series.Key == key && Vector2.Distance(series.Place, at) < near);
         double began = same < 0 ? now : going[same].BeganAt;
         if (same >= 0) going.RemoveAt(same);
         going.Add((on, key, at, began, now));

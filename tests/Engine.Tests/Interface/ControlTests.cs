@@ -251,8 +251,10 @@ public class ControlTests
     [InlineData("a click", 0.5f)]
     [InlineData("Enter", 0.15f)]
     [InlineData("Enter", 0.5f)]
+    [InlineData("a tap", 0.5f)]
     public void A_series_of_presses_buys_nothing_that_appears_meanwhile(string press, float interval)
     {
+        Display.Size = new(2560, 1440); // fine enough that a fingertip covers many pixels
         screen.Object.Add<FocusPanel>();
         var (open, buy) = (New<Button>(screen, 0, 0), New<Button>(screen, 0, 0));
         var news = screen.Child("news").Fill();
@@ -271,14 +273,15 @@ public class ControlTests
         GameLoop.Step(1);
         for (int series = 0; series < 3; series++) // closes the news and opens the shop; buys twice
         {
-            for (int i = 0; i < 12; i++) Press();
+            for (int i = 0; i < 12; i++) Press(i);
             Assert.Equal(series, bought);
             GameLoop.Step(0.6f);
         }
 
-        void Press()
+        void Press(int i)
         {
             if (press == "Enter") Hand.Tap(Key.Enter);
+            else if (press == "a tap") Hand.Tap(open.Area.ScreenPoint(new(i % 2 == 0 ? 0.42f : 0.58f, 0.5f)));
             else Hand.Click(open);
             GameLoop.Step(interval - 0.05f);
         }

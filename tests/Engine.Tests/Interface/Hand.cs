@@ -55,6 +55,16 @@ static class Hand
         GameLoop.Step(Frame);
     }
 
+    /// <summary>With a finger.</summary>
+    public static void Tap(Vector2 at)
+    {
+        foreach (var phase in (TouchPhase[])[TouchPhase.Began, TouchPhase.Ended])
+        {
+            Devices.ReportTouch(0, phase, at);
+            GameLoop.Step(Frame);
+        }
+    }
+
     public static void Type(string text)
     {
         Devices.ReportText(text);
