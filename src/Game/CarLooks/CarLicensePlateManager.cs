@@ -104,7 +104,7 @@ public sealed class CarLicensePlateManager : Component
     Texture? Picture()
     {
         if (baked != null) return baked;
-        if (Values.LicensePlateVinyls.Length > 0)
+        if (Values.CanEdit || Values.LicensePlateVinyls.Length > 0) // an owner's plate may be blank
         {
             var wanted = ((object)Values.LicensePlateVinyls, Values.LicensePlateTemplateId);
             if (letteredFrom != wanted) _ = Letter(wanted);

@@ -58,12 +58,12 @@ public sealed partial class CarVinylManager
         return file is { Length: > LongestFile } ? await Draw(target, records, pixels / 2) : file;
     }
 
-    async Task<byte[]?> DrawPlate()
+    /// <summary>A blank plate is drawn too, because others show a standard number until they have its picture.</summary>
+    Task<byte[]> DrawPlate()
     {
-        if (Values.LicensePlateVinyls.Length == 0 && Values.LicensePlateTemplateId == 0) return null;
         var picture = PlatePicture.New();
         PlatePicture.Paint(picture, Values.LicensePlateTemplateId, Values.LicensePlateVinyls);
-        return await ToFile(picture);
+        return ToFile(picture);
     }
 
     static async Task<byte[]> ToFile(Texture picture)

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Drawing;
 using Kestrava.Game.Cameras;
 using Kestrava.Game.CarLooks;
 using Kestrava.Game.CarLooks.Parts;
@@ -250,6 +251,19 @@ public sealed class DressedCarTests : IDisposable
             paints.PropagatePaintEditToLinks(group, before);
             paints.ApplyVisualProperties();
         }
+    }
+
+    [Fact]
+    public void A_plate_stays_blank_after_its_owner_has_removed_the_number()
+    {
+        content.Value.Cars.TryGetCarById("hatch", out var model);
+        var hub = Arrive(model!);
+        hub.carValuesManager.ownedCarKey = "hatch~1";
+        WaitFor(hub);
+        hub.carLicensePlateManager.ApplyPlateOverlay();
+        Until(() => Printed() is var picture && picture != null && picture.Pixels.All(static part => part == 255), hub);
+
+        Texture? Printed() => hub.carLicensePlateManager.TryGetAnyPlate(out var plate) ? plate.plateRenderer!.Materials[0]!.GetTexture("_BaseMap") : null;
     }
 
     [Fact]
