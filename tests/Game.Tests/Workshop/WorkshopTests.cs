@@ -1034,6 +1034,35 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void The_camera_follows_a_moved_decal()
+    {
+        Open("Vinyls");
+        Tap("Square");
+        Steps(120);
+        var editor = Editor;
+        var (before, angle) = (Seen(), Camera.Main!.Transform.Forward);
+        var handle = editor.Object.FindInChildren<DecalHandles>()!.Move.Area.ScreenPoint(At.Middle);
+        Devices.ReportMouse(handle, default);
+        Devices.ReportMouse(MouseButton.Left, true);
+        Steps(2);
+        Devices.ReportMouse(handle + new Vector2(150, 0), new(150, 0));
+        Steps(2);
+        Assert.InRange(Vector2.Distance(before, Seen()), 0.1f, 0.15f);
+        Devices.ReportMouse(MouseButton.Left, false);
+        Steps(120);
+        Assert.InRange(Vector2.Distance(before, Seen()), 0, 0.03f);
+        Assert.InRange(Vector3.Dot(angle, Camera.Main!.Transform.Forward), 0.99f, 1.01f);
+
+        Vector2 Seen()
+        {
+            var decal = editor.GetVinylDataAtIndex(0)!;
+            Assert.True(editor.TryFindPoint(new(decal.position.X, decal.position.Y), out var point));
+            var seen = Camera.Main!.WorldToViewport(point);
+            return new(seen.X, seen.Y);
+        }
+    }
+
+    [Fact]
     public void The_camera_goes_round_a_decal_without_entering_the_car()
     {
         Open("Vinyls");

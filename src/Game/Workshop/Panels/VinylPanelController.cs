@@ -84,6 +84,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
         handles.Turn.Pressed += scene.OnRotateButtonDown;
         handles.Size.Pressed += scene.OnScaleButtonDown;
         foreach (var handle in (DecalHandle[])[handles.Move, handles.Turn, handles.Size]) handle.Released += scene.EndGesture;
+        handles.Move.Released += FollowMovedDecal;
 
         tools.Picker.onColorChange += OnColorChanged;
         tools.Picker.onEditEnd += FinishEdit;
@@ -363,14 +364,26 @@ public sealed partial class VinylPanelController : WorkshopPanel
         if (tried is null || source.Chosen == 0) TellTried(Found(References.VinylDatabase!.vinyls.FindIndex(vinyl => vinyl.netId == tried?.netId)));
     }
 
-    void FocusCameraOnHit()
+    /// <param name="turns">false keeps the camera's angle</param>
+    void FocusCameraOnHit(bool turns = true)
     {
         var decal = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
-        if (isPlate || decal is null || References.vehicleOrbitMode == null
-            || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
+        var view = References.vehicleOrbitMode;
+        if (isPlate || decal is null || view == null || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
+        float distance = scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance;
         var away = (point - References.CurrentVehicle.CarManager!.Transform.Position)
             * new Vector3(cameraFocusHorizontalInflation, 1, cameraFocusHorizontalInflation);
-        References.vehicleOrbitMode.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance);
+        if (turns) view.FocusOnPointWithDirection(point, away, distance);
+        else view.FocusOnPoint(point, distance);
+    }
+
+    /// <summary>
+    /// Called after a drag, so that the view turns around the decal and not around its old place. Groups are not followed, as they may spread over the whole
+    /// car, nor are clicks on the car: the second one of a double click would hit another place.
+    /// </summary>
+    void FollowMovedDecal()
+    {
+        if (scene.GetGroupSelectionIndices().Count < 2) FocusCameraOnHit(turns: false);
     }
 
     // ---- buying and removing
