@@ -15,7 +15,7 @@ static class ProgressIcons
         DriftStreakMeters or DriftTotalMeters or BestDriftPoints or DriftCombos or DriftRaceWins or DriftChallengesCompleted => Icons.Drift,
         DriftCashEarned or BetsWon => Icons.Cash,
         JumpStreakMeters or JumpTotalMeters or JumpCount or JumpTrapsUsed => Icons.Jump,
-        BreakPropsCount => Icons.Crate,
+        BreakPropsCount => Icons.Cone,
         SpeedTrapsHit => Icons.SpeedCheck,
         NightDriveKm => Icons.Night,
         TaxiJobs => Icons.Taxi,

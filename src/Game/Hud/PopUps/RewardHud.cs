@@ -122,7 +122,7 @@ public sealed class RewardHud : HudEntity
     {
         RewardHudEventType.Drift => Icons.Drift,
         RewardHudEventType.Jump => Icons.Jump,
-        RewardHudEventType.PropImpact => Icons.Charge,
+        RewardHudEventType.PropImpact => Icons.Cone,
         _ => null,
     };
 

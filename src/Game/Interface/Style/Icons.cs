@@ -142,6 +142,7 @@ public static class Icons
     // ---- events and the vinyl editor
     public static readonly Icon DragRace = Both(Ring(12, 7, 1.8f) + Ring(12, 12, 1.8f) + Ring(12, 17, 1.8f), Box(7.4f, 2.6f, 9.2f, 18.8f, 3.4f));
     public static readonly Icon Jump = Both("M2.2 20.6L10.6 14v6.6z", "M10.4 10.2C13.6 4.6 18.4 5.2 20.4 13.8M16.8 12l3.7 2.4 1.2-4.2");
+    public static readonly Icon Cone = Both("M10.6 2.8h2.8l1.3 4.4H9.3z M8.7 9.2h6.6l1.3 4.4H7.4z M6.8 15.6h10.4l.9 3H5.9z", "M3 20.6h18");
     public static readonly Icon Flip = Both("M9.8 5.4v13.2H2.4z", "M14.6 6.6v11.6h6.2z M12 3v18");
     public static readonly Icon Rotate = Lines("M19.6 12a7.6 7.6 0 1 1-2.6-5.7M17.8 2.6v4.2h-4.2");
     public static readonly Icon Scale = Lines("M13.6 4.2h6.2v6.2M10.4 19.8H4.2v-6.2M19.4 4.6l-6.4 6.4M4.6 19.4l6.4-6.4");
