@@ -66,7 +66,7 @@ public sealed class Area : Component
     /// <summary>Share of the space that is left over, or missing, in a row or column.</summary>
     public float Grow;
 
-    /// <summary>In a row that is too narrow, this item is shortened first.</summary>
+    /// <summary>In a row or column that is too short, this item is shortened first.</summary>
     public bool GivesWay;
 
     /// <summary>For an element that fills its parent: in a narrower one it sticks out, so that a <see cref="ScrollView"/> can scroll it.</summary>

@@ -107,7 +107,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void A_narrow_row_shrinks_only_elements_that_give_way()
+    public void Rows_and_columns_that_are_too_short_shrink_only_elements_that_give_way()
     {
         var row = screen.Child("row").Hang(At.TopLeft, 200, 20);
         row.Object.Add<Row>().Gap = 10;
@@ -118,6 +118,12 @@ public class LayoutTests
 
         row.SizeDelta = new(300, 20);
         Assert.Equal(new(0, 0, 150, 20), BoxOf(name));
+
+        var column = screen.Child("column").Hang(At.TopLeft, 50, 100);
+        column.Object.Add<Column>();
+        var (head, list) = (column.Child("head"), column.Child("list"));
+        (head.SizeDelta, list.SizeDelta, list.GivesWay) = (new(50, 30), new(50, 90), true);
+        Assert.Equal(new(0, 30, 50, 100), BoxOf(list));
     }
 
     [Fact]

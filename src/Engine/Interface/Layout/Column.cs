@@ -26,6 +26,13 @@ public sealed class Column : LayoutGroup
     {
         float room = area.Width - Padding.Across, left = area.Height - Padding.Down - Measure(room) - Gaps, growth = 0;
         foreach (var item in Items) growth += item.Area.Grow;
+        foreach (ref var item in CollectionsMarshal.AsSpan(Items))
+            if (left < 0 && item.Area.GivesWay)
+            {
+                float cut = MathF.Min(item.Height, -left);
+                item.Height -= cut;
+                left += cut;
+            }
         float top = Padding.Top + (growth > 0 ? 0 : MathF.Max(0, left) * Align);
         foreach (ref var item in CollectionsMarshal.AsSpan(Items))
         {

@@ -19,9 +19,8 @@ public static class MainMenuPanel
         PlacesBoard.Build(screen);
         var keys = screen.Hints((Hint.Confirm, "Select"));
         StageCarCard.Build(screen, keys.KeyHint(new("R", "RT"), "Rev"), keys.KeyHint(new("TAB", "Y"), "Next car"));
-        SocialFollowRewardButtons.Build(screen);
         MainMenuDailyTasksWidget.Build(screen);
-        FriendListManager.Build(screen);
+        AddAside(screen);
         AddDrive(screen);
     }
 
@@ -61,6 +60,14 @@ public static class MainMenuPanel
             (status.profilePictureImage, status.nicknameText, status.levelText) = (picture, name, level);
             (status.xpText, status.xpBarImage, status.rankImage) = (experience, bar, rank);
         });
+    }
+
+    /// <summary>Below the tasks: the pages to follow, as long as there are any, and the friends.</summary>
+    static void AddAside(Area screen)
+    {
+        var aside = screen.Column(8, "Aside").Hang(At.TopRight, FriendListManager.Width, FriendListManager.Height, Surfaces.Margin, 290);
+        SocialFollowRewardButtons.Build(aside);
+        FriendListManager.Build(aside);
     }
 
     /// <summary>One button to start driving at once, and one for the list of rooms.</summary>

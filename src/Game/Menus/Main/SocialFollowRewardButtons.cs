@@ -36,10 +36,9 @@ public sealed class SocialFollowRewardButtons : Component
 
     int _pendingEntryIndex = -1;
 
-    public static void Build(Area screen)
+    public static void Build(Area column)
     {
         var entries = Table.Read<SocialFollowRewardEntry[]>("follow.json");
-        var column = screen.Column(8, "Follow").Hang(At.TopRight, 276, x: Surfaces.Margin, y: 296);
         foreach (var entry in entries) AddButton(column, entry);
         column.Object.Add<SocialFollowRewardButtons>(follow => follow.entries = entries);
     }

@@ -11,16 +11,18 @@ namespace Kestrava.Game.Social.Friends;
 /// <summary>The friend list in the main menu: who is online, who can be joined, and how many requests are open. Hidden when there are none of them.</summary>
 public sealed class FriendListManager : Component
 {
-    const float Width = 276, Height = 274, HeadHeight = 64, RowHeight = 42;
+    public const float Width = 276, Height = 274;
+    const float HeadHeight = 64, RowHeight = 42;
 
     [Needed] public Area friendListContainer = null!, panel = null!;
     [Needed] public CountBadge friendRequestCount = null!;
 
     readonly KeptRows<FriendListItemUI> rows = new(FriendListItemUI.New);
 
-    public static void Build(Area screen)
+    public static void Build(Area column)
     {
-        var panel = screen.Panel("Friends", padding: 14, gap: 4).Hang(At.TopRight, Width, Height, Surfaces.Margin, 290);
+        var panel = column.Panel("Friends", padding: 14, gap: 4);
+        panel.GivesWay = true; // to what is above it
         var head = panel.Row(8);
         head.SizeDelta = new(0, 30);
         head.Text("Friends", Letters.BodyBold);
@@ -29,7 +31,7 @@ public sealed class FriendListManager : Component
         head.IconButton(Icons.Next, 28).Clicked += static () => MenuTransitionManager.Instance!.GoToFriends();
         var list = panel.List(2);
         Area.Of(list).Grow = 1;
-        screen.Object.Add<FriendListManager>(friends =>
+        column.Object.Add<FriendListManager>(friends =>
             (friends.friendListContainer, friends.panel, friends.friendRequestCount) = (list.Content, panel, requests));
     }
 
