@@ -26,7 +26,7 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     static readonly (string from, string to)[] gearPaths = [("D", "N"), ("N", "R"), ("D", "M"), ("M", "+"), ("M", "-")];
 
     public float lerpSpeed = 10;      // a second
-    public float swipeThreshold = 30; // units
+    public float swipeThreshold = 13; // units; a third of the way to the next gear
     public float swipeInfluence = 0.4f;
 
     readonly List<Gear> currentPath = [];

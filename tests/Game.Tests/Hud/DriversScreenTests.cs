@@ -681,6 +681,7 @@ public sealed class DriversScreenTests : SaveFolder
         Assert.Equal(Transmission.TransmissionMode.Manual, Pull(manual, up));
         Assert.Equal(Transmission.TransmissionMode.Drive, Pull(manual, up, manual, drive));
         Assert.Equal(Transmission.TransmissionMode.Reverse, Pull(drive, neutral, reverse));
+        Assert.Equal(Transmission.TransmissionMode.Neutral, Pull(reverse, Vector2.Lerp(reverse, neutral, 0.45f))); // a short flick is enough
 
         Transmission.TransmissionMode Pull(params Vector2[] way)
         {
