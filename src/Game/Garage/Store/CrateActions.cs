@@ -38,8 +38,7 @@ public sealed class CrateActions : Component
         bool isCooling = CrateService.TryGetCooldownRemaining(crate, out var left);
         var price = CrateService.GetCurrentPrice(crate);
         var now = new State(crate, CrateService.GetOwnedCount(crate), CrateService.CanClaimFree(crate, out _), isCooling,
-            (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable, price,
-            CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate),
+            CanWatch(crate, isCooling), price, CurrencyManager.GetBalance(price.type), CrateService.GetPityCount(crate),
             (UserDetails.Instance?.OwnedCarKeys.Count ?? 0, ItemLocks.GetPlayerLevel()),
             crate.focusSelectedCar && store.ResolveFocusCar(crate) is null ? "" : CrateService.CanPurchase(crate, out string reason) ? null : reason);
         bool hasChanged = now != shown;
@@ -76,6 +75,9 @@ public sealed class CrateActions : Component
             button.Clicked += pressed;
         }
     }
+
+    public static bool CanWatch(CrateDefinition crate, bool isCooling) =>
+        (isCooling || crate.adOnlyCooldown) && CrateService.CanAdOpen(crate) && AdsManager.IsRewardedAdAvailable;
 
     /// <summary>Hours can be more than 24.</summary>
     public static string FormatTime(TimeSpan left) => left.TotalSeconds < 1 ? "0:00:00" : $"{(int)left.TotalHours}:{left:mm\\:ss}";

@@ -66,7 +66,8 @@ public sealed class InventoryPanelManager : Component
             (cells.CellWidth, cells.CellHeight) = (CarWidgets.CardWidth, CardHeight);
             (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
         });
-        Area.Of(cards).Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6);
+        Area.Of(cards).Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6, CrateWidget.Height + 40);
+        CrateWidget.Build(screen).Band(0, CrateWidget.Height, Surfaces.Margin, Surfaces.Margin, 28);
         var nothing = screen.Nothing(Icons.Crate, "").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
