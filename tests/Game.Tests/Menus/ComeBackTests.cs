@@ -269,10 +269,11 @@ public sealed class ComeBackTests : WholeGame
     /// <summary>Impatient players press again and again. What they began with is free, but later there is a price in its place, or under its key.</summary>
     [Theory]
     [InlineData("FREE OPEN", null)]
+    [InlineData("FREE OPEN", null, 27)] // calmly, once a second
     [InlineData("Show", null)] // the upgrade that must be bought first
     [InlineData("Show", Key.F)]
     [InlineData("CANCEL", Key.Enter)] // the focus returns to the price of the car
-    public void Presses_that_began_on_something_free_cost_nothing(string label, Key? key)
+    public void Presses_that_began_on_something_free_cost_nothing(string label, Key? key, int pause = 9)
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         if (label == "FREE OPEN") Menu.GoStore();
@@ -301,7 +302,7 @@ public sealed class ComeBackTests : WholeGame
             Report(true);
             Steps(3);
             Report(false);
-            Steps(9); // 0.4 s in all
+            Steps(pause); // 9: 0.4 s in all
         }
         Assert.Equal(cash, CurrencyManager.Cash);
 

@@ -59,7 +59,7 @@ public sealed class CrateActions : Component
         line.Text(now.Obstacle is { Length: > 0 } reason ? reason : $"YOU HAVE: {now.Owned}", Letters.Label, Ink.Soft).Area.Grow = 1;
         timeLeft = now.IsCooling && !now.CanWatch ? line.Text("", Letters.Label, Ink.Soft) : null;
 
-        var buttons = area.Row(8);
+        var buttons = area.Column(8); // one below the other, so that the price never moves to where something free was
         var next = rest;
         if (now.Owned > 0) Add((Button)(next = buttons.MainButton("OPEN NOW")), () => store.HandleOwnedOpen(crate));
         else if (now.IsFree) Add((Button)(next = buttons.MainButton("FREE OPEN")), () => store.HandleFreeOpen(crate));
@@ -71,7 +71,7 @@ public sealed class CrateActions : Component
 
         static void Add(Button button, Action? pressed)
         {
-            (button.Area.Grow, button.Area.SizeDelta, button.IsInteractable) = (1, new(0, 46), pressed is not null);
+            (button.Area.SizeDelta, button.IsInteractable) = (new(0, 46), pressed is not null);
             button.Clicked += pressed;
         }
     }
