@@ -56,6 +56,17 @@ public sealed class GameTests : Town, IDisposable
     }
 
     [Fact]
+    public void Clicking_back_into_the_game_wakes_the_menus_attempts_to_reconnect()
+    {
+        StartGame(server: null);
+        Until(() => APIManager.CurrentAuthState == APIManager.AuthLifecycleState.OfflineFallback, seconds: 1);
+        APIManager.Instance!.SetRealtimeReconnectAllowed(false); // as the menu does while it tries
+        Devices.ReportFocus(true);
+        Steps(2);
+        Assert.Contains(Signal.WakeMenuRetryRequested, signals);
+    }
+
+    [Fact]
     public void Gifts_are_counted_once_across_restarts_of_game_and_server()
     {
         var friend = Wait(() => Enter("Friend"));

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Time;
 
 namespace Kestrava.Game.Backend;
@@ -108,12 +109,19 @@ public sealed partial class APIManager
         return result == RealtimeConnectAttemptResult.ConnectFailed ? await EnsureWebSocketConnectedAsync(reason, forceReconnect: true) : result;
     }
 
-    // ---- the game in the background
+    // ---- the player comes back
 
-    /// <summary>When the game resumes, checks at once whether the connection still works, instead of waiting for the next attempt.</summary>
-    protected override void Paused(bool paused)
+    protected override void Frame()
     {
-        if (paused || !IsRunning || Instance != this) return;
+        if (Devices.GotFocus) CheckConnection();
+    }
+
+    /// <summary>
+    /// Players may have mended their network in another window, so this checks at once whether the connection works, instead of waiting for the next attempt.
+    /// </summary>
+    void CheckConnection()
+    {
+        if (!IsRunning || Instance != this) return;
         if (!_realtimeReconnectAllowed) RaiseCoordinationSignal(NetworkCoordinationBus.SignalType.WakeMenuRetryRequested, "app_resume");
         else if (HasSession && _webSocketConnectTask is null) RunApiBackgroundTask(EnsureRealtimeConnectedForMenuRetryAsync("app resume"), "Resume");
     }

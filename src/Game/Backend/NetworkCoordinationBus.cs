@@ -11,7 +11,7 @@ public static class NetworkCoordinationBus
         RealtimeUnavailable,
         RealtimeRecoveryRequired, // the channel will not come back by itself
         SessionReplacementDetected, // the same account logged in elsewhere
-        WakeMenuRetryRequested, // the game came back to the foreground while reconnecting is disabled
+        WakeMenuRetryRequested, // the player came back to the game while reconnecting is disabled
     }
 
     /// <summary>With a short reason.</summary>
