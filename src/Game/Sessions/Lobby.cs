@@ -83,7 +83,7 @@ public sealed class Lobby(RoomService service, string version, Action<string> sa
             {
                 DiagnoseWarning($"lobby_connect_done | status=failed region={code} shutdown_reason={view.Result.ShutdownReason} from_cache={isRemembered}");
                 if (isRemembered) lastRegion.InvalidateInMemoryRegionHint();
-                say($"Failed to connect: {view.Result.ShutdownReason}");
+                say("Cannot connect to the server. Please try again later.");
                 return false;
             }
             Diagnose($"lobby_ready | region={code} from_cache={isRemembered}");
