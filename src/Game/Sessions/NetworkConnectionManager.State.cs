@@ -98,6 +98,7 @@ public sealed partial class NetworkConnectionManager
 
     protected override void Frame()
     {
+        if (!IsCutOff) wasAway = Clock.SinceStart < awayUntil;
         if (Clock.UnscaledTime >= _nextOrphanSweepUnscaledTime) SweepOrphans();
     }
 

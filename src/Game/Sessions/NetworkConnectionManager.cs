@@ -24,7 +24,7 @@ public sealed partial class NetworkConnectionManager : Component
     internal const string ReturnsToMenu = "Connection lost. Returning to menu...", PlaysOffline = "Playing in offline mode.";
     const string Recovers = "Recovering connection, please wait...";
     const string NeedsInternet = "Internet connection is required. Offline singleplayer is unavailable.";
-    const double StillAway = 6; // s; a connection lost this soon after the game returns from the background is blamed on that
+    const double StillAway = 6; // s; a connection that breaks this soon after the game returns from the background is blamed on that
 
     /// <summary>The scenes that make up the world. The first one replaces the menu.</summary>
     public string[] Scenes = ["GameplayCore", "Island world", "Island layout"];
@@ -41,6 +41,7 @@ public sealed partial class NetworkConnectionManager : Component
     MenuRecovery recovery = null!;
     CancellationTokenSource? start; // cancels the start that is underway
     double awayUntil;
+    bool wasAway; // when the room last answered
 
     public static NetworkConnectionManager? Instance => Only<NetworkConnectionManager>.Living;
 
@@ -161,7 +162,7 @@ public sealed partial class NetworkConnectionManager : Component
         if (IsMenuTransitionInProgress) return;
         if (reason == ShutdownReason.GameIsFull) Refuse(RoomIsFull); // another player took the free seat during the reconnect
         else if (reason == ShutdownReason.OtherVersion) Say(OtherVersion); // the server was updated during the session
-        else Say(Clock.SinceStart < awayUntil ? "Connection lost while the game was in the background." : ReturnsToMenu);
+        else Say(wasAway ? "Connection lost while the game was in the background." : ReturnsToMenu);
         _ = ReturnToMenu("kicked");
     }
 

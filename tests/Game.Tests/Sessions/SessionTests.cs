@@ -563,12 +563,17 @@ public sealed class SessionTests : Stage
         RunUntil(() => Manager.IsSessionReady, 400);
     }
 
-    [Fact]
-    public void A_connection_lost_in_the_background_is_explained_in_the_menu()
+    [Theory]
+    [InlineData(2)] // the player returns while the game still tries to reconnect
+    [InlineData(20)]
+    public void A_connection_lost_in_the_background_is_explained_in_the_menu(double seconds)
     {
         Drive();
         GameLoop.Pause(true);
+        Run(1);
         KillServer();
+        Run(seconds);
+        GameLoop.Pause(false);
         RunUntil(() => IsInMenu && IsCalm);
         Assert.Equal("Connection lost while the game was in the background.", Told[0]);
     }
