@@ -1,4 +1,5 @@
 using Kestrava.Engine.Drawing;
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Driving;
 using Kestrava.Game.Roadside.Props;
 using Kestrava.Game.World;
@@ -65,5 +66,19 @@ public sealed class PropTests
         new SceneObject("eye").Add<Camera>().Transform.Position = new(0, 2, 600);
         drive.Run(2);
         Assert.Equal(50, Whole(world));
+    }
+
+    [Fact]
+    public void What_a_car_has_knocked_over_stays_while_the_player_looks_at_it()
+    {
+        var world = Place("cone", 40, 3);
+        var middle = drive.Body.Position with { Y = 2 } + new Vector3(0, 0, 30 + 20 * 3);
+        new SceneObject("eye").Add<Camera>().Transform.SetPose(middle, Maths.Euler(0, 180, 0)); // back at the first half of the row
+        Manoeuvres.Reach(drive, 100);
+        drive.Run(6, () => new(Gas: 1));
+        var cones = new List<PropDebris>();
+        world.FindInChildren(cones);
+        Assert.Equal(40, hits.Count);
+        Assert.Equal(10, cones.Count(cone => cone.Owner is { } owner && owner.Middle.Z < middle.Z - 31)); // the next ones may fly past the eye
     }
 }

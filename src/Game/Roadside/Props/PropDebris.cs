@@ -90,8 +90,15 @@ public sealed class PropDebris : Component
     public bool IsOver(PropImpactManager manager)
     {
         if (Kind.IsPushed) return false;
-        if (manager.IsVisibleToImpactCamera(Transform.Position)) _lastVisibleTime = Clock.Time;
+        if (IsSeen(manager)) _lastVisibleTime = Clock.Time;
         return Clock.Time - _spawnTime >= MaxLifetimeSeconds || Clock.Time - _lastVisibleTime >= OutOfViewSeconds;
+    }
+
+    public bool IsSeen(PropImpactManager manager)
+    {
+        foreach (var piece in pieces)
+            if (manager.IsVisibleToImpactCamera(piece.Transform.Position)) return true;
+        return false;
     }
 
     public void Rest()

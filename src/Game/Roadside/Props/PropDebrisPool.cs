@@ -10,7 +10,7 @@ namespace Kestrava.Game.Roadside.Props;
 /// <summary>A pool of pieces for props that break. They are children of the world, and so move with its origin.</summary>
 public static class PropDebrisPool
 {
-    const int OfEachKind = 8, OfEachPole = 3; // when all are in use, the oldest pieces are taken
+    const int OfEachKind = 24, OfEachPole = 6; // about as many as stand together anywhere
     const int Voices = 6;
     const float MinBreakAudioImpactScale = 0.35f;
 
@@ -37,18 +37,24 @@ public static class PropDebrisPool
 
     public static PropDebris Spawn(PropKind kind, Matrix4x4 place, Vector4 tint, ImpactProp owner)
     {
-        if (Pools[kind.Name].Count == 0) Return(OldestOf(kind));
+        if (Pools[kind.Name].Count == 0) Return(LeastMissedOf(kind));
         var debris = Pools[kind.Name].Pop();
         flying.Add(debris);
         debris.Assemble(owner, place, tint);
         return debris;
     }
 
-    static PropDebris OldestOf(PropKind kind)
+    /// <summary>The oldest that is out of view, or the oldest of all.</summary>
+    static PropDebris LeastMissedOf(PropKind kind)
     {
+        PropDebris? oldest = null;
         foreach (var debris in flying)
-            if (debris.Kind.Name == kind.Name) return debris;
-        throw new InvalidOperationException($"There are no pieces of a {kind.Name}");
+        {
+            if (debris.Kind.Name != kind.Name) continue;
+            if (!debris.IsSeen(PropImpactManager.Instance!)) return debris;
+            if (oldest == null) oldest = debris;
+        }
+        return oldest!;
     }
 
     public static void Return(PropDebris debris)
