@@ -865,6 +865,24 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void Leaving_an_empty_plate_asks_only_after_a_change()
+    {
+        Open("Plate");
+        Question.Object.FindInChildren<Button>()!.Press(); // removes the number
+        ConfirmationDialog.Instance!.OnYesClicked();
+        Open("Wheels");
+        Open("Plate");
+        Assert.Equal((1, null), (Editor.GetVinylCount(), Workshop.QuestionBeforeBack)); // the default text
+        var designs = Tool<Choice>();
+        designs.Chosen = (designs.Chosen + 3) % designs.Options.Count;
+        Steps(2);
+        Assert.Null(Workshop.QuestionBeforeBack); // designs are saved at once
+        Editor.EditSelected(static decal => decal.text = "TEAM 1");
+        Editor.Remember();
+        Assert.NotNull(Workshop.QuestionBeforeBack);
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");

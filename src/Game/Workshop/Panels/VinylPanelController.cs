@@ -9,6 +9,7 @@ using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Liveries;
+using Kestrava.Game.Saves;
 using Kestrava.Game.Workshop.Decals;
 using SkiaSharp;
 
@@ -102,7 +103,14 @@ public sealed partial class VinylPanelController : WorkshopPanel
 
     // ---- the selected decal
 
-    public override bool IsHalfDone => scene.IsChanged || scene.HasAnyUnpaidVinyl;
+    public override bool IsHalfDone => (scene.IsChanged || scene.HasAnyUnpaidVinyl) && !HasOnlyDefaultText;
+
+    /// <summary>An empty plate starts with default text, which is there again next time.</summary>
+    bool HasOnlyDefaultText => isPlate && Values.LicensePlateVinyls.Length == 0 && scene.GetVinylCount() == 1
+        && DefaultText is [var text] && LocalSaveJsonSerializer.Serialize(text) == LocalSaveJsonSerializer.Serialize(scene.GetVinylDataAtIndex(0));
+
+    static VinylDecalData?[] DefaultText => CarValuesManager.NewPlateText(Values.LicensePlateTemplateId);
+
     bool IsInWork => scene.HasSelection && scene.CanUndo;
 
     void OnColorChanged(NetworkColor color) => scene.EditSelected(decal => decal.color = color.ToColor());
@@ -162,7 +170,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     void PlaceDefaultLicensePlateText()
     {
         if (scene.GetVinylCount() > 0) scene.SelectVinylAtIndex(scene.GetVinylCount() - 1);
-        else scene.PlaceGroup(CarValuesManager.NewPlateText(Values.LicensePlateTemplateId).OfType<VinylDecalData>());
+        else scene.PlaceGroup(DefaultText.OfType<VinylDecalData>());
     }
 
     /// <summary>Switching between body and windows drops unpaid decals, so the player is asked first.</summary>
