@@ -168,7 +168,7 @@ public sealed class PersistentMenuBackButton : Component
         else ConfirmationDialog.Show(question, "Leave", "Stay", isSure =>
         {
             if (isSure) leave();
-        });
+        }, isLoss: true);
     }
 
     /// <summary>No other screen covers the workshop.</summary>

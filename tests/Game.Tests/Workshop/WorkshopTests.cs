@@ -883,6 +883,29 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void Pressing_the_back_button_twice_loses_no_unpaid_decals()
+    {
+        Open("Vinyls");
+        Tap("Shark");
+        Steps(30);
+        Focus.Set(PersistentMenuBackButton.Instance!.primaryBackButton.button);
+        PressEnter();
+        PressEnter();
+        Assert.Equal((true, 1), (ConfirmationDialog.IsOpen, Editor.GetVinylCount()));
+        Steps(45);
+        PressEnter();
+        Assert.Equal((false, "Customize"), (ConfirmationDialog.IsOpen, $"{Menu.CurrentState}"));
+
+        static void PressEnter()
+        {
+            Devices.ReportKey(Key.Enter, true);
+            Steps(3);
+            Devices.ReportKey(Key.Enter, false);
+            Steps(9);
+        }
+    }
+
+    [Fact]
     public void A_decal_pulled_sideways_grows_wider_and_keeps_its_height()
     {
         Open("Vinyls");

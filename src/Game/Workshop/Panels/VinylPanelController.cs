@@ -176,7 +176,7 @@ public sealed partial class VinylPanelController : WorkshopPanel
     /// <summary>Switching between body and windows drops unpaid decals, so the player is asked first.</summary>
     void AskToSwitchMode(int choice)
     {
-        if (IsHalfDone) ConfirmationDialog.Show(QuestionBeforeLeaving, "Leave", "Stay", Switch);
+        if (IsHalfDone) ConfirmationDialog.Show(QuestionBeforeLeaving, "Leave", "Stay", Switch, isLoss: true);
         else Switch(isSure: true);
 
         void Switch(bool isSure)
