@@ -4,7 +4,9 @@ using Kestrava.Engine.Objects;
 using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.CarLooks;
+using Kestrava.Game.CarValues;
 using Kestrava.Game.Characters;
+using Kestrava.Game.Foundation;
 using Kestrava.Game.Garage.Market;
 using Kestrava.Game.Interface.Dialogs;
 using Kestrava.Game.Vehicles;
@@ -41,7 +43,8 @@ public sealed partial class PodiumSlot : Component
     {
         if (Current != State.Released || !offer.TryGetRegistryCar(out var car)) return;
         Current = State.Presenting;
-        display = ShowCar.Build(car.carId, dress: offer.visual is { } visual ? CarDress.Of(visual, car.carId) : null);
+        var dress = offer.visual is { } visual ? CarDress.Of(visual, car.carId) : CarDress.Factory;
+        display = ShowCar.Build(car.carId, dress: dress with { Plate = FindPlate() });
         if (offer.visual is { } looks) display.Add<PodiumLivery>(livery => (livery.Car, livery.Looks) = (car.carId, looks));
         display.SetParent(Object, keepWorldPose: false);
         display.Layer = Layers.Car;
@@ -51,6 +54,11 @@ public sealed partial class PodiumSlot : Component
         TagController.New(display, TagHeight).ShowPrice($"{offer.ResolvePrice(car).amount:N0}", HandleBuyClicked);
         CharacterManager.OnPodiumPurchaseDelivery += HandleDelivery;
     }
+
+    /// <summary>The plate of the player's country; empty, for the island's own, if there is none or the country is not known yet.</summary>
+    static string FindPlate() =>
+        References.PlateTemplateDatabase?.GetTemplateByNetId(CarValuesManager.ResolvePreviewLicensePlateTemplateId()) is { } design
+            ? design.templateSprite + "_written" : "";
 
     /// <summary>Waits until nobody is parked on the podium, because a car inside the collider would be pushed through the floor.</summary>
     static IEnumerator<Wait> BecomeSolid(BoxCollider body)
