@@ -21,6 +21,7 @@ public sealed class CarSkin
     readonly List<Vector2> places = []; // metres from the middle of the livery
     readonly List<int>[] grid = new List<int>[Cells * Cells]; // triangles by the cells that they touch
     readonly bool hasSheets; // false for windows, which are not divided into sheets
+    readonly int spoiler; // the first vertex of the car's own spoiler
 
     public CarSkin(CarModel car, CarValuesManager values, string material)
     {
@@ -29,6 +30,8 @@ public sealed class CarSkin
         var shown = values.FindShownParts();
         Add([Kit(PartName.FrontBumper, shown.frontBumperId), Kit(PartName.RearBumper, shown.rearBumperId), Kit(PartName.SideSkirts, shown.sideSkirtId),
             Kit(PartName.Fenders, shown.fenderId)], material);
+        spoiler = points.Count;
+        if (shown.spoilerId == -1) Add([Kit(PartName.Spoiler, 0)], material);
         for (int i = 0; i < points.Count; i += 3) Sort(i);
         foreach (var stretch in points.Chunk(Stretch)) stretches.Add(new(stretch.Aggregate(Vector3.Min), stretch.Aggregate(Vector3.Max)));
 
@@ -92,8 +95,21 @@ public sealed class CarSkin
         return nearest < float.MaxValue;
     }
 
-    /// <summary>Finds the point on the car for a position in the livery. In a gap of the body, the nearest surface is extended.</summary>
-    public bool TryFind(Vector2 place, out Vector3 point)
+    /// <summary>
+    /// Finds the point on the car for a position in the livery. A spoiler shares its positions with the body below: then the point is on the spoiler, or as
+    /// close as possible to the height of another point of the same decal.
+    /// </summary>
+    public bool TryFind(Vector2 place, out Vector3 point, float? height = null)
+    {
+        bool isOnBody = TryFindOnBody(place, out point);
+        if (!Covers(place, spoiler, out var above)
+            || isOnBody && height is { } level && MathF.Abs(point.Y - level) < MathF.Abs(above.Y - level)) return isOnBody;
+        point = above;
+        return true;
+    }
+
+    /// <summary>In a gap of the body, the nearest surface is extended.</summary>
+    bool TryFindOnBody(Vector2 place, out Vector3 point)
     {
         float nearest = float.MaxValue;
         point = default;
@@ -105,16 +121,20 @@ public sealed class CarSkin
                     if (Math.Max(Math.Abs(x - cellX), Math.Abs(y - cellY)) == around && grid[y * Cells + x] is { } triangles)
                         foreach (int triangle in triangles)
                             // the neighbouring sheet is another side of the car
-                            if (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet)
+                            if (triangle < spoiler && (!hasSheets || SheetOf((places[triangle] + places[triangle + 1] + places[triangle + 2]) / 3) == sheet))
                                 Compare(triangle, place, ref nearest, ref point);
         return nearest < SameHeight;
     }
 
     /// <summary>Whether a position is on the surface, not on a window, a wheel or a gap.</summary>
-    public bool Covers(Vector2 place)
+    public bool Covers(Vector2 place) => Covers(place, 0, out _);
+
+    bool Covers(Vector2 place, int first, out Vector3 point)
     {
-        var (nearest, point) = (float.MaxValue, Vector3.Zero);
-        foreach (int triangle in grid[CellOf(place.Y) * Cells + CellOf(place.X)] ?? []) Compare(triangle, place, ref nearest, ref point);
+        float nearest = float.MaxValue;
+        point = default;
+        foreach (int triangle in grid[CellOf(place.Y) * Cells + CellOf(place.X)] ?? [])
+            if (triangle >= first) Compare(triangle, place, ref nearest, ref point);
         return nearest == 0;
     }
 

@@ -71,8 +71,8 @@ public sealed partial class VinylSceneController
         const float Step = 0.04f, Edgewise = 1e-3f; // metres; pixels²
         var (finger, camera) = (FromMiddle(decal), Camera.Main);
         var (sin, cos) = MathF.SinCos(decal.rotation / Maths.Degrees);
-        if (camera == null || !TryFindPoint(Middle(decal), out var middle) || !TryFindPoint(Middle(decal) + new Vector2(cos, sin) * Step, out var right)
-            || !TryFindPoint(Middle(decal) + new Vector2(-sin, cos) * Step, out var above)) return finger;
+        if (camera == null || !TryFindPoint(Middle(decal), out var middle) || !TryFindPoint(Middle(decal) + new Vector2(cos, sin) * Step, out var right, middle)
+            || !TryFindPoint(Middle(decal) + new Vector2(-sin, cos) * Step, out var above, middle)) return finger;
         Vector2 across = Seen(camera, right) - Seen(camera, middle), up = Seen(camera, above) - Seen(camera, middle);
         float area = across.X * up.Y - across.Y * up.X;
         return MathF.Abs(area) < Edgewise ? finger : new Vector2(finger.X * up.Y - finger.Y * up.X, across.X * finger.Y - across.Y * finger.X) * Step / area;

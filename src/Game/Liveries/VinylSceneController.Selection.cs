@@ -239,7 +239,8 @@ public sealed partial class VinylSceneController
     }
 
     /// <summary>Converts a position in the livery to a point in the world.</summary>
-    public bool TryFindPoint(Vector2 place, out Vector3 point)
+    /// <param name="other">another point of the same decal, if one is known</param>
+    public bool TryFindPoint(Vector2 place, out Vector3 point, Vector3? other = null)
     {
         point = default;
         if (carManager == null) return false;
@@ -248,8 +249,9 @@ public sealed partial class VinylSceneController
             Vector2 part = new(0.5f + place.X / (2 * VinylPainter.HalfSide * VinylPainter.PlateAspect), 0.5f + place.Y / (2 * VinylPainter.HalfSide));
             return carManager.carLicensePlateManager.TryGetAnyPlate(out var plate) && plate.TryGetWorldPointFromNormalizedUV(part, out point);
         }
-        if (skin is null || !skin.TryFind(place, out var own)) return false;
-        point = carManager.Transform.TransformPoint(own);
+        var car = carManager.Transform;
+        if (skin is null || !skin.TryFind(place, out var own, other is { } known ? car.InverseTransformPoint(known).Y : null)) return false;
+        point = car.TransformPoint(own);
         return true;
     }
 

@@ -85,11 +85,14 @@ public sealed partial class VinylPanelController
         var (low, high) = scene.target == VinylTarget.CarBody ? PaintSheets.Frame(scene.SideOf(middle)) : (new(float.MinValue), new(float.MaxValue));
         (low, high) = (low - fromCorner + new Vector2(Inside), high - fromCorner - new Vector2(Inside));
         scene.TryFindPoint(middle, out var point);
+        Vector3? first = null; // keeps the frame from jumping between a spoiler and the body below
         return DecalHandles.FrameOf(at =>
         {
             at *= half;
             var place = middle + new Vector2(at.X * cos - at.Y * sin, at.X * sin + at.Y * cos);
-            return scene.TryFindPoint(Vector2.Clamp(place, low, high), out var found) ? found : null;
+            if (!scene.TryFindPoint(Vector2.Clamp(place, low, high), out var found, first)) return null;
+            first ??= found;
+            return found;
         }, point);
     }
 }
