@@ -2,11 +2,12 @@ using System.Numerics;
 using Kestrava.Engine.Drawing;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Objects;
+using Kestrava.Game.World;
 
 namespace Kestrava.Game.Driving.Surfaces;
 
 /// <summary>The water that a car throws up: a burst where it drives in, then a bow wave as long as it moves.</summary>
-public sealed class WaterSplash : Component
+public sealed class WaterSplash : Component, IWorldShiftListener
 {
     const float Draught = 0.12f, Drowned = 1.5f; // m; there is no splash in shallower or deeper water
     const float SlowestSplash = 2;   // m/s
@@ -69,6 +70,14 @@ public sealed class WaterSplash : Component
         var sky = Sky.Active;
         float depth = sky == null ? 0 : sky.SeaLevel - ground.Y;
         return depth is <= Draught or > Drowned ? 0 : depth;
+    }
+
+    protected override void Enabled() => WorldOriginManager.Subscribe(this);
+    protected override void Disabled() => WorldOriginManager.Unsubscribe(this);
+
+    public void OnWorldShifted(Vector3 delta)
+    {
+        foreach (var drops in sides) drops.Shift(delta);
     }
 
     protected override void Frame()
