@@ -71,7 +71,7 @@ public sealed partial class CarController
             bool isLast = i == carManager.axles.Count - 1;
             axle.SetHoldAtRest(axleTorque == 0);
             axle.leftWheel.IsSteered = axle.rightWheel.IsSteered = isSteered;
-            if (axle.isSteerable) SteerAxle(axle, i);
+            if (axle.isSteerable && !carManager.carSuspensionManager.IsSteeringPreviewed) SteerAxle(axle, i);
             if (axle.isPowered) DriveAxle(axle, axleTorque, inertia);
             else DriveAxle(axle, 0, 0); // clears old torque, in case a workshop changed which axles are driven
             if (axle.isBrakeable && !(isLast && IsHandbrakeActive)) axle.SetBrakeTorque(brakeBasis * (isLast ? 1 - brakeBias : brakeBias));

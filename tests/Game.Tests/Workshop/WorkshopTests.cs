@@ -1185,6 +1185,22 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void The_front_wheels_show_the_steering_angle_while_it_is_changed()
+    {
+        var wheel = References.CurrentVehicle.CarManager!.axles[0].leftWheel;
+        Menu.GoSuspension();
+        Steps(2);
+        var sliders = new List<Slider>();
+        PersistentReferenceHolder.Instance!.suspensionPanel!.FindInChildren(sliders);
+        sliders[3].Value = 45;
+        Steps(10);
+        Assert.InRange(wheel.SteerAngle, 30, 60);
+        sliders[0].Value = -3; // camber
+        Steps(10);
+        Assert.Equal(0, wheel.SteerAngle);
+    }
+
+    [Fact]
     public void A_centimetre_of_ride_height_counts_as_a_change()
     {
         SuspensionSettings built = SuspensionSettings.Default, raised = built, nudged = built;

@@ -133,20 +133,34 @@ public sealed class CarSuspensionManager : Component
         WriteIntoWheels(settings);
     }
 
+    /// <summary>The front wheels show the steering angle that is being changed, so nothing else may turn them.</summary>
+    public bool IsSteeringPreviewed { get; private set; }
+
     public void PreviewSteering(float steerAngle)
     {
-        if (MayPreview) Steer(steerAngle);
+        if (!MayPreview) return;
+        IsSteeringPreviewed = true;
+        TurnFrontWheels(steerAngle);
+    }
+
+    public void ResetSteeringPreview()
+    {
+        IsSteeringPreviewed = false;
+        carManager.carRigidbody.Wake();
     }
 
     /// <summary>Turns the front wheels of a car whose steering is not simulated here.</summary>
     public void Steer(float steerAngle)
     {
+        if (!IsSteeringPreviewed) TurnFrontWheels(steerAngle);
+    }
+
+    void TurnFrontWheels(float steerAngle)
+    {
         AckermannSteeringUtility.CalculateFrontWheelSteerAngles(
             ackermannGeometry, steerAngle, effectiveSuspensionSettings.front.alignment.ackermann, out float left, out float right);
         carManager.axles[0].SetSteerAngle(left, right);
     }
-
-    public void ResetSteeringPreview() => PreviewSteering(0);
 
     public void ClearGameplayPreviewVisuals()
     {
