@@ -53,22 +53,25 @@ public sealed partial class CustomizePanelManager
         partsManager.HighlightSelections(marked, scrollIntoView);
     }
 
-    /// <summary>Undoes the previous preview first, because only the item in question can be kept.</summary>
+    /// <summary>Undoes the previous preview first, because only the item in question can be kept. Free adjustments stay.</summary>
     void Try(PartList list, int index)
     {
+        var repeat = pending?.Repeat;
         if (pending is not null && !list.AsksItself) RevertToEquipped(pending);
+        repeat?.Invoke();
         partsManager.HighlightSelection(index, scrollIntoView: true);
         list.Preview(index);
         if (list.AsksItself) return;
         if (list.Worn().ToHashSet().SetEquals(equipped))
         {
             ShowEquipped(scrollIntoView: false);
-            Propose(null);
+            Propose(pending);
             return;
         }
         Propose(new()
         {
-            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true, Reverted = list.Reverted,
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
+            Kept = pending?.Kept, Reverted = pending?.Reverted ?? list.Reverted, Repeat = repeat,
         });
     }
 
@@ -84,8 +87,13 @@ public sealed partial class CustomizePanelManager
     /// <summary>Adjustments made while a previewed part awaits an answer are kept or undone together with it.</summary>
     void HandleLookChanged(LookChange? change)
     {
-        if (pending is not { IsPart: true } part) Propose(change);
-        else if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
+        if (pending is not { IsPart: true } part)
+        {
+            Propose(change);
+            return;
+        }
+        part.Repeat = change?.Repeat;
+        if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
     }
 
     /// <summary>Another player may have taken the wheel since the workshop was opened.</summary>

@@ -68,6 +68,9 @@ public sealed class LookChange
     public Func<bool>? Commit;
     public Action? Kept, Reverted;
 
+    /// <summary>Makes the same adjustments again after they were undone because another part was selected. Only for adjustments that are free.</summary>
+    public Action? Repeat;
+
     /// <summary>For things already on the car: removes them for good. Replaces the undo button.</summary>
     public Func<bool>? Remove;
 

@@ -142,6 +142,21 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_chosen_tyre_size_stays_while_rims_are_compared_and_is_kept_with_the_rim()
+    {
+        int width = Car.FrontWheel.tireWidth - 10;
+        Open("Wheels");
+        List<Choice> drums = [];
+        Workshop.Object.FindInChildren(drums);
+        drums.First(static choice => choice.IsUpright).Chosen--;
+        Tap("Star");
+        Tap("Aero");
+        Answer("Buy");
+        Open("Brakes");
+        Assert.Equal((Rim(Car.FrontWheel.rimId)!.displayName, width), ("Aero", Car.FrontWheel.tireWidth));
+    }
+
+    [Fact]
     public void Selecting_a_fitted_part_keeps_the_other_fitted_parts_marked()
     {
         Open("Body kit");

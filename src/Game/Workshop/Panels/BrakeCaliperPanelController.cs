@@ -87,7 +87,14 @@ public sealed class BrakeCaliperPanelController : WorkshopPanel
     {
         bool isDirty = !Maths.Approximately(Values.BrakeDiscDiameter, initialDiscDiameter)
             || !Maths.Approximately(Values.BrakeCaliperRotation, initialCaliperRotation);
-        Tell(isDirty ? new() { About = "Brakes", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshSliders } : null);
+        var (diameter, rotation) = (Values.BrakeDiscDiameter, Values.BrakeCaliperRotation);
+        Tell(isDirty ? new() { About = "Brakes", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshSliders, Repeat = Repeat } : null);
+
+        void Repeat()
+        {
+            discDiameterSlider.SetValue(diameter);
+            caliperRotationSlider.SetValue(rotation);
+        }
     }
 
     public void UpdateBaseline() => (initialDiscDiameter, initialCaliperRotation) = (Values.BrakeDiscDiameter, Values.BrakeCaliperRotation);

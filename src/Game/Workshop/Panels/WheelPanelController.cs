@@ -106,8 +106,22 @@ public sealed class WheelPanelController : WorkshopPanel
     {
         var size = FitIntoArch(change(Shown));
         Change(wheel => size with { rimId = wheel.rimId });
+        TellTires();
+    }
+
+    void TellTires()
+    {
         RefreshTireScrollsForMode();
-        Tell(HasAnyUnsavedTireChanges ? new() { About = "Tyres", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshTireScrollsForMode } : null);
+        var (front, rear) = (Values.FrontWheel, Values.RearWheel);
+        Tell(HasAnyUnsavedTireChanges
+            ? new() { About = "Tyres", AsksAlways = true, Kept = UpdateBaseline, Reverted = RefreshTireScrollsForMode, Repeat = () => PutOn(front, rear) } : null);
+    }
+
+    void PutOn(WheelConfig front, WheelConfig rear)
+    {
+        Values.FrontWheel = front with { rimId = Values.FrontWheel.rimId };
+        Values.RearWheel = rear with { rimId = Values.RearWheel.rimId };
+        TellTires();
     }
 
     /// <summary>Makes a tyre fit into the wheel arch: lowers the sidewall, and if that is not enough, the rim diameter.</summary>
