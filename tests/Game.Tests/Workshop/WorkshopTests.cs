@@ -1321,6 +1321,28 @@ public sealed class WorkshopTests : WholeGame
         static int Offer() => MarketplaceService.GetFairPrice(References.CurrentVehicle.VehicleManager!).amount;
     }
 
+    [Fact]
+    public void A_chosen_colour_stays_while_lights_are_compared_but_is_not_free_for_owned_ones()
+    {
+        UserDetails.Instance!.Data.SavedColors = ["#FF2010FF", "#10FF20FF"];
+        Open("Lights");
+        Tool<SelectionPanelController>().SetSelection(2, silent: false);
+        Tap("Side neon");
+        Steps(2);
+        Tool<Tintwell>().OnPresetClicked(0);
+        Tap("Full neon");
+        Answer("Buy");
+        Assert.Equal("#FF2010FF", new NetworkColor(Car.NeonLightColor).ToHex());
+        Tap("Wheel neon");
+        Steps(2);
+        Tool<Tintwell>().OnPresetClicked(1);
+        foreach (string free in (string[])["Full neon", "No Neon", "Full neon"])
+        {
+            Tap(free);
+            Assert.Equal("#FF2010FF", new NetworkColor(Car.NeonLightColor).ToHex());
+        }
+    }
+
     [Theory]
     [InlineData(0, "Triple bar", 2600, 260)]
     [InlineData(2, "Full neon", 3800, 380)]

@@ -19,6 +19,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
 
     CarLightType currentSelectedType;
     List<CarLightData> lights = [];
+    NetworkColor? triedColor; // chosen for a light that is not bought yet, and passed on to the next one that is tried
 
     public static CarLightsPanelController Build(Area screen)
     {
@@ -50,7 +51,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
     void SelectCarLightType(CarLightType type)
     {
         TurnPage();
-        currentSelectedType = type;
+        (currentSelectedType, triedColor) = (type, null);
         switch (type)
         {
             case CarLightType.StrobeLight: Look(CustomizationViewType.DirectFront, CameraFocusAnchor.StrobeLights); break;
@@ -88,6 +89,8 @@ public sealed class CarLightsPanelController : WorkshopPanel
             case CarLightType.Lightbar: Values.LightbarId = light.netId; break;
             default: Values.NeonLightId = light.netId; break;
         }
+        bool isOwned = light.netId == SavedLight.Id || PartExchange.GetDisplayPrice(light.store) < 1; // then a new colour costs extra
+        if (triedColor is { } color && !isOwned) OnColorChanged(color);
         ShowTools();
     }
 
@@ -136,6 +139,7 @@ public sealed class CarLightsPanelController : WorkshopPanel
     void TellColor()
     {
         var saved = SavedLight;
+        triedColor = CurrentId == saved.Id ? null : Color;
         bool hasOtherColor = CurrentId == saved.Id && Color != saved.Color;
         if (!hasOtherColor && Values.StrobeGroupMask == Saved.strobeGroupMask)
         {
