@@ -235,6 +235,19 @@ public sealed class OfflineEventTests : IDisposable
         }
     }
 
+    [Fact]
+    public void The_finish_of_a_round_appears_only_on_the_way_back_to_it()
+    {
+        var arch = new SceneObject("arch");
+        finish.visualObjects = [arch];
+        LayRound();
+        Assert.True(EventManagerBase.TryStartEventByKey(Course, new(null, car, null, false)));
+        Assert.False(arch.IsActive);
+        car.Transform.Position = new(90, 1, 90);
+        GameLoop.Step(1 / 60f);
+        Assert.True(arch.IsActive);
+    }
+
     void LayRound()
     {
         (Vector3, Vector3)[] square =

@@ -61,6 +61,7 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
         CollectCourseElements(definition);
         awayFirst = HalfOfRound(definition.roadLineRenderer, finishCheckpoint!.Transform.Position);
         isRound = awayFirst > 0;
+        finishCheckpoint.SetVisualsActive(!isRound); // a finish in front of the car at the start would only confuse
         timeRemaining = timeLimitSeconds;
         onScoreUpdated?.Invoke(CurrentScore);
         if (HasCountdownTimer) RaiseTimer();
@@ -138,7 +139,11 @@ public sealed class DriftChallengeEventManager : OfflineEventManager, IEventScor
     protected override void Frame()
     {
         if (IsRunning && awayFirst > 0 && vehicle != null
-            && Vector3.Distance(vehicle.Transform.Position, finishCheckpoint!.Transform.Position) > awayFirst) awayFirst = 0;
+            && Vector3.Distance(vehicle.Transform.Position, finishCheckpoint!.Transform.Position) > awayFirst)
+        {
+            awayFirst = 0;
+            finishCheckpoint.SetVisualsActive(true);
+        }
         base.Frame();
     }
 
