@@ -4,7 +4,9 @@ using Kestrava.Engine.Numbers;
 
 namespace Kestrava.Game.World;
 
-/// <summary>Scores the chunks that the player needs: those around them, and those in their direction of travel.</summary>
+/// <summary>
+/// Scores the chunks that the player needs: those around them, those in their direction of travel, and those around a camera that has left them.
+/// </summary>
 public sealed class WantedChunks
 {
     const float CenterScore = 1000, FirstRingScore = 800, RingFall = 100, LeastRingScore = 600, EdgeScore = 100;
@@ -24,17 +26,20 @@ public sealed class WantedChunks
 
     public int Radius => Math.Max(alwaysLoadRadius, 1);
     public ChunkCoord Center { get; private set; }
+    ChunkCoord cameraCenter;      // the same as Center unless a camera has left the player
     public IReadOnlyDictionary<ChunkCoord, float> Scores => scores;
 
-    /// <summary>Chunks this close to the player are never unloaded.</summary>
-    public bool IsSafe(ChunkCoord chunk) => chunk.RingAround(Center) <= Radius;
+    /// <summary>Chunks this close to the player or the camera are never unloaded.</summary>
+    public bool IsSafe(ChunkCoord chunk) => chunk.RingAround(Center) <= Radius || chunk.RingAround(cameraCenter) <= Radius;
 
-    public void Find(Vector3 target, Vector3 velocity, float chunkSize)
+    /// <param name="farCamera">position of a camera that has left the player</param>
+    public void Find(Vector3 target, Vector3 velocity, float chunkSize, Vector3? farCamera = null)
     {
         scores.Clear();
         float size = MathF.Max(chunkSize, 1);
-        Center = ChunkCoord.At(target, size);
-        AddSafetyGrid(target, size);
+        (Center, cameraCenter) = (ChunkCoord.At(target, size), ChunkCoord.At(farCamera ?? target, size));
+        AddSafetyGrid(Center, target, size);
+        if (farCamera is { } eye) AddSafetyGrid(cameraCenter, eye, size);
         AddPathAhead(target, velocity with { Y = 0 }, size);
     }
 
@@ -43,20 +48,20 @@ public sealed class WantedChunks
         if (!scores.TryGetValue(chunk, out float known) || known < score) scores[chunk] = score;
     }
 
-    void AddSafetyGrid(Vector3 target, float size)
+    void AddSafetyGrid(ChunkCoord middle, Vector3 around, float size)
     {
-        float inX = Maths.Clamp01(target.X / size - Center.x), inZ = Maths.Clamp01(target.Z / size - Center.z),
+        float inX = Maths.Clamp01(around.X / size - middle.x), inZ = Maths.Clamp01(around.Z / size - middle.z),
             edge = Math.Clamp(edgeLoadPercent, 0.01f, 0.49f);
         for (int dx = -Radius; dx <= Radius; dx++)
             for (int dz = -Radius; dz <= Radius; dz++)
             {
-                var chunk = new ChunkCoord(Center.x + dx, Center.z + dz);
-                int ring = chunk.RingAround(Center);
+                var chunk = new ChunkCoord(middle.x + dx, middle.z + dz);
+                int ring = chunk.RingAround(middle);
                 Want(chunk, ring == 0 ? CenterScore : MathF.Max(LeastRingScore, FirstRingScore - RingFall * ring) + EdgeScore
                     * MathF.Max(Demand(dx, inX), Demand(dz, inZ)));
             }
 
-        // from 0 to 1: how close the player is to the border with that neighbour
+        // from 0 to 1: how close it is to the border with that neighbour
         float Demand(int step, float inside)
         {
             float distance = step < 0 ? inside : 1 - inside;

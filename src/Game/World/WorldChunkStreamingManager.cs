@@ -51,6 +51,9 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     public float velocitySmoothing = 0.12f;  // share of the new velocity in each tick
     public float instantiateIntegrationMs = 2; // per frame
     public bool verbose;
+
+    /// <summary>A camera that has left the player, such as the drone's. The chunks around it are loaded too.</summary>
+    public Transform? farCamera;
     public readonly WantedChunks wanted = new();
 
     public WorldChunkStreamingManager() => isLoading = chunk => _runtimeChunks.TryGetValue(chunk, out var known)
@@ -198,7 +201,7 @@ public sealed class WorldChunkStreamingManager : Component, IWorldShiftListener
     {
         if (!IsReady || !TryFindTarget(out var target, out var velocity)) return;
         _smoothedVelocity += (velocity - _smoothedVelocity) * Math.Clamp(velocitySmoothing, 0, 1);
-        wanted.Find(target, _smoothedVelocity, ChunkSize);
+        wanted.Find(target, _smoothedVelocity, ChunkSize, farCamera is { IsThere: true } ? WorldOriginManager.WorldFromLocal(farCamera.Position) : null);
         wanted.Trim(isLoading);
         foreach (var chunk in wanted.Scores.Keys)
         {

@@ -43,4 +43,14 @@ public class WantedChunksTests
         Assert.Equal(700, Score(-1, -1));
         Assert.Equal(new(0, 0), wanted.InLoadingOrder(new(125, 0, 125), new(200, 0, 0), Size)[0]);
     }
+
+    [Fact]
+    public void A_camera_far_from_the_player_gets_its_surrounding_chunks_without_taking_the_players()
+    {
+        wanted.maxLoadedChunks = 9;
+        wanted.Find(new(125, 0, 125), default, Size, farCamera: new(2125, 0, 125));
+        wanted.Trim(static _ => false);
+        Assert.Equal(18, wanted.Scores.Count);
+        Assert.Equal((1000, 1000), (Score(0, 0), Score(8, 0)));
+    }
 }

@@ -84,6 +84,7 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     public void OnEnter()
     {
         if (_camera != null) _camera.SeesLayers &= ~(1u << Layers.Marker);
+        LoadWorldAround(_cameraTransform);
         TakeFreePose();
         if (CurrentViewMode == DroneViewMode.LookAt) BeginToLook();
     }
@@ -91,7 +92,13 @@ public sealed class DroneCameraMode : Component, ICameraMode, IWorldShiftListene
     public void OnExit()
     {
         EndDrag();
+        LoadWorldAround(null);
         if (_camera != null) _camera.SeesLayers |= 1u << Layers.Marker;
+    }
+
+    static void LoadWorldAround(Transform? eye)
+    {
+        if (References.WorldChunkStreamingManager is var world && world != null) world.farCamera = eye;
     }
 
     void TakeFreePose()
