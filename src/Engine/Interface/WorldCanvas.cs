@@ -51,6 +51,9 @@ public sealed class WorldCanvas : Component
     /// <summary>Shines like a lamp: white is white by day and by night. Otherwise it is as dark as paper in the shade.</summary>
     public bool Shines;
 
+    /// <summary>Drawn over other canvases, even nearer ones.</summary>
+    public bool IsOnTop { set => material.RenderQueue = Shader.Unlit.RenderQueue + (value ? 1 : 0); }
+
     public Area Area => Area.Of(this);
 
     /// <summary>The picture of the canvas, so that it can be shown elsewhere too.</summary>
