@@ -15,8 +15,8 @@ public sealed partial class CharacterManager
     public static event Action? OnFriendRequestNotification;
     public static event Action<string>? OnFriendRequestReceived, OnBecameFriendsWith, OnFriendRemovedBy; // the other player's id
 
-    /// <summary>An emoji was sent: its index, position in the world, offset, roll in degrees, and velocity.</summary>
-    public static event Action<int, Vector3, Vector3, float, Vector3>? OnEmojiSpawned;
+    /// <summary>An emoji was sent: by whom, its index, the sender's position in the world, offset, roll in degrees, and velocity.</summary>
+    public static event Action<CharacterManager, int, Vector3, Vector3, float, Vector3>? OnEmojiSpawned;
 
     /// <summary>Another player has bought the car on a podium, which is empty now. The argument is its position in the world.</summary>
     public static event Action<Vector3>? OnPodiumPurchaseDelivery;
@@ -24,7 +24,7 @@ public sealed partial class CharacterManager
     static readonly RateLimit notices = new(10, seconds: 10), emojis = new(10, seconds: 1); // faster than anybody taps
     static readonly RateLimit purchases = new(1, seconds: 60); // otherwise one player could keep a whole showroom empty
 
-    const float EmojiReach = 5, MostDelay = 0.5f; // m, and m/s; s
+    const float EmojiReach = 5; // m, and m/s
 
     /// <summary>The id of the current emote plus one; 0 for none. Lets peers catch up that missed its start or end.</summary>
     [Replicated(OnChanged = nameof(JoinEmoteUnderway))] public partial int EmoteUnderway { get; private set; }
@@ -56,21 +56,12 @@ public sealed partial class CharacterManager
 
     // ---- emoji, emotes and purchases
 
+    /// <summary>Only accepts emoji close to their sender, who could otherwise put them in front of anybody's camera.</summary>
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 1655073248)]
     void SpawnEmoji(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float roll, Vector3 velocity, CallInfo call)
     {
-        if (emojis.Allows(call.Sender) && RisesFromCharacter(WorldOriginManager.LocalFromWorld(worldOrigin) + offset, velocity))
-            OnEmojiSpawned?.Invoke(spriteIndex, worldOrigin, offset, roll, velocity);
-    }
-
-    /// <summary>
-    /// Only accepts emoji close to their sender, who could otherwise put them in front of anybody's camera. Allows for the delay with which others see the
-    /// sender move.
-    /// </summary>
-    bool RisesFromCharacter(Vector3 start, Vector3 velocity)
-    {
-        float late = IsInVehicle ? currentVehicle!.vehicleRigidbody.Velocity.Length() * MostDelay : 0;
-        return Vector3.Distance(start, Transform.Position) < EmojiReach + late && velocity.Length() < EmojiReach;
+        if (emojis.Allows(call.Sender) && offset.Length() < EmojiReach && velocity.Length() < EmojiReach)
+            OnEmojiSpawned?.Invoke(this, spriteIndex, worldOrigin, offset, roll, velocity);
     }
 
     [RemoteCall(Senders.InputAuthority, Receivers.All, Key = 691733013)]

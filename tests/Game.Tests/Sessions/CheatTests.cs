@@ -161,12 +161,15 @@ public sealed class CheatTests : IDisposable
             Me.RPC_SpawnEmoji(0, WorldOriginManager.WorldFromLocal(here), default, 0, (there - here) * 10);
         });
         town.Run(0.5);
-        Assert.Equal(1, ann.Ask(static () =>
+        float[] away = ann.Ask(static () =>
         {
             var emojis = new List<EmojiBillboardParticle>();
             SceneLoader.FindAll(emojis);
-            return emojis.Count;
-        }));
+            var eve = CharacterManager.FindByUserId("eve")!.Transform.Position;
+            return emojis.Select(emoji => Vector3.Distance(emoji.Transform.Position, eve)).ToArray();
+        });
+        Assert.NotEmpty(away);
+        Assert.All(away, static metres => Assert.InRange(metres, 0, 4));
     }
 
     /// <summary>

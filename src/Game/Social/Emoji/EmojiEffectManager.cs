@@ -6,7 +6,7 @@ using Kestrava.Game.World;
 
 namespace Kestrava.Game.Social.Emoji;
 
-/// <summary>Shows an emoji rising from a player's head to everybody in the room, at the same position in the world.</summary>
+/// <summary>Shows an emoji rising from a player's head to everybody in the room.</summary>
 public sealed class EmojiEffectManager : Component
 {
     const float MostRoll = 20, SpeedSpread = 0.15f; // degrees; share of the upward speed
@@ -26,13 +26,14 @@ public sealed class EmojiEffectManager : Component
     {
         var character = CharacterManager.LocalInstance;
         if (character == null || !NetworkConnectionManager.IsHeard()) return;
-        var start = character.Transform.Position + Vector3.UnitY * spawnHeightOffset;
         var offset = PointInSphere() * spawnRadius;
         float roll = Between(-MostRoll, MostRoll);
         var velocity = new Vector3(Between(lateralSpeedRange.X, lateralSpeedRange.Y),
             initialUpwardSpeed * Between(1 - SpeedSpread, 1 + SpeedSpread), Between(lateralSpeedRange.X, lateralSpeedRange.Y));
-        character.RPC_SpawnEmoji(spriteIndex, WorldOriginManager.WorldFromLocal(start), offset, roll, velocity);
+        character.RPC_SpawnEmoji(spriteIndex, WorldOriginManager.WorldFromLocal(StartAbove(character)), offset, roll, velocity);
     }
+
+    Vector3 StartAbove(CharacterManager character) => character.Transform.Position + Vector3.UnitY * spawnHeightOffset;
 
     static float Between(float low, float high) => float.Lerp(low, high, Random.Shared.NextSingle());
 
@@ -45,11 +46,14 @@ public sealed class EmojiEffectManager : Component
         }
     }
 
-    /// <summary>Ignores invalid indices, which another peer may have sent.</summary>
-    public void SpawnFromRPC(int spriteIndex, Vector3 worldOrigin, Vector3 offset, float zRoll, Vector3 velocity)
+    /// <summary>
+    /// Starts above the sender as shown in this game, where moving players are a moment behind their own position. Ignores invalid indices, which another
+    /// peer may have sent.
+    /// </summary>
+    public void SpawnFromRPC(CharacterManager sender, int spriteIndex, Vector3 worldOrigin, Vector3 offset, float zRoll, Vector3 velocity)
     {
         if ((uint)spriteIndex >= EmojiSign.Count) return;
-        EmojiBillboardParticle.New(spriteIndex, WorldOriginManager.LocalFromWorld(worldOrigin) + offset)
+        EmojiBillboardParticle.New(spriteIndex, StartAbove(sender) + offset, sender)
             .Initialize(particleLifetime, velocity, createdEmojiBaseSize * scaleOverLife.X, createdEmojiBaseSize * scaleOverLife.Y);
     }
 }
