@@ -21,7 +21,7 @@ public sealed partial class CharacterManager
     const float Approach = 2.2f, Hurry = 3.5f; // metres a second to the door, and round the car
     const float MostApproach = 2.5f, MostDetour = 5; // seconds
     const float PastAxle = 1.35f; // metres beyond the axle at which the character passes the bumper
-    const float Reach = 6; // metres to the middle of the car; beyond that, it has driven off meanwhile
+    const float Reach = 6; // metres to the middle of the car; beyond that, it has driven off or the character has travelled elsewhere
 
     const float ReadingTime = 3, ReturnsWithin = 60, LeavesWithin = 0.7f; // seconds
     const float StrollsAbout = 30; // metres from where the car was lost; further away, the player no longer waits for it
@@ -61,7 +61,7 @@ public sealed partial class CharacterManager
     {
         IsVehicleActionPending = true;
         float end = FindOpenEnd(car, place), most = IsBesideDoor(place) ? MostApproach : MostDetour;
-        for (float time = 0; time < most && car != null && car.CanEnter(this, seat); time += Clock.FrameTime)
+        for (float time = 0; time < most && IsWithinReach(car) && car.CanEnter(this, seat); time += Clock.FrameTime)
         {
             bool isDetour = !IsBesideDoor(place);
             var way = ((isDetour ? NextCorner(place, end) : BesideSeat(place)) - Transform.Position) with { Y = 0 };
@@ -72,8 +72,10 @@ public sealed partial class CharacterManager
         }
         localCharacterController.Guided = null; // the player can walk again, whatever the car answers
         IsVehicleActionPending = false;
-        if (car != null && Vector3.Distance(Transform.Position, car.Transform.Position) < Reach) EnterVehicle(car, seat);
+        if (IsWithinReach(car)) EnterVehicle(car, seat);
     }
+
+    bool IsWithinReach(VehicleManager car) => car != null && Vector3.Distance(Transform.Position, car.Transform.Position) < Reach;
 
     // ---- the way round the car to a door on the other side, in the car's own coordinates
 

@@ -157,6 +157,18 @@ public sealed class RidingAlongTests : IDisposable
     }
 
     [Fact]
+    public void A_player_who_travels_on_the_way_to_a_car_door_does_not_walk_on_at_the_destination()
+    {
+        Ann.Do(DriveOwn, "saloon");
+        EverybodySees("saloon: ann - - - at ann", 30);
+        Bob.Do(static () => Me.EnterByDoor(Car!, 1));
+        town.Run(0.2);
+        Bob.Do(static () => TeleportManager.TeleportCharacterToPose(Me, new(60, 0, 60), Quaternion.Identity, MotionSync.TeleportMotionPolicy.Zero, 0));
+        town.Run(1);
+        Assert.InRange(Bob.Ask(static () => Vector3.Distance(Me.Transform.Position, new(60, 0, 60))), 0, 0.1f);
+    }
+
+    [Fact]
     public void A_player_who_tries_to_enter_a_locked_car_is_told_that_it_is_locked()
     {
         Ann.Do(DriveOwn, "saloon");
