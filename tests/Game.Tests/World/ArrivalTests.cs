@@ -192,6 +192,22 @@ public sealed class ArrivalTests : IDisposable
         Assert.All(friends, static friend => Assert.False(friend.Ask(static () => Mine.IsIntangible)));
     }
 
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_player_on_foot_arrives_beside_the_car_or_person_at_the_destination(bool isCar)
+    {
+        PeerWorld ann = town.EnterOnFoot("ann", 0, static () => Walkers.Prepare()), bob = town.EnterOnFoot("bob", 60, static () => Walkers.Prepare());
+        if (isCar) ann.Do(Walkers.BringCar);
+        Assert.True(town.RunUntil(() => ann.Ask(static () => VehicleManager.UsedInstance != null) == isCar, 10));
+        ann.Do(Travel);
+        Assert.True(town.RunUntil(() => bob.Ask(static () =>
+            CharacterManager.FindByPlayerRef(new(1)) is CharacterManager ann && ann != null && Vector3.Distance(ann.Transform.Position, square) < 1), 10));
+        bob.Do(Travel);
+        town.Run(1);
+        Assert.InRange(bob.Ask(static () => Vector3.Distance(CharacterManager.LocalInstance!.Transform.Position, square)), isCar ? 1 : 0.7f, 4);
+    }
+
     /// <summary>Every car in front of the workshop's door is intangible, however long it stands there.</summary>
     [Theory]
     [InlineData(0, 1)]

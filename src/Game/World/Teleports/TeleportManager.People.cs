@@ -7,11 +7,12 @@ using Kestrava.Game.Vehicles.Sync;
 
 namespace Kestrava.Game.World.Teleports;
 
-// Characters are placed on the ground below the position.
+// Characters are placed on the ground below the position, or beside the car or person that stands there.
 public sealed partial class TeleportManager
 {
     const float LeastReach = 2; // metres above and below the position that are searched for ground
     const float StandingLift = 0.05f; // m
+    const float ElbowRoom = 0.4f, StepsAside = 5; // metres around a person, and at most from the position
 
     static int walks; // number of the latest teleport on foot, which cancels earlier ones
 
@@ -64,7 +65,10 @@ public sealed partial class TeleportManager
         if (character == null) return false;
         float reach = MathF.Max(character.capsule.Height, LeastReach);
         if (!PhysicsWorld.Raycast(desired + Vector3.UnitY * reach, -Vector3.UnitY, 2 * reach, out var hit, GroundedPlacementUtility.GroundMask)) return false;
-        grounded.Y = hit.Point.Y + StandingLift;
+        var below = desired with { Y = hit.Point.Y + StandingLift };
+        bool isClear = GroundedPlacementUtility.TryFindClearPositionNear(below, ElbowRoom, character.capsule.Height, [character.capsule], StepsAside,
+            out var clear, includeCenter: true, spot => IsOnSameRoad(below, spot) && !character.IsSomebodyElseAt(spot, 2 * ElbowRoom));
+        grounded = isClear ? clear : below;
         return true;
     }
 }
