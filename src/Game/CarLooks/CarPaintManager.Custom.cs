@@ -49,6 +49,12 @@ public sealed partial class CarPaintManager
         if (PaintsEqual(values.GetPaint(group), values.GetPaint(body))) customGroupLinks[group] = body;
     }
 
+    /// <summary>A part that has the body's paint again, because a preview was undone, follows it again.</summary>
+    void RestoreLinks()
+    {
+        foreach (var entry in customPaintEntries) LinkToBody(entry.groupIndex);
+    }
+
     /// <summary>Call this after the player changed a paint: groups that follow it change too. If it followed another group itself, it stops doing so.</summary>
     public void PropagatePaintEditToLinks(int editedGroupIndex, PaintData previousValue)
     {

@@ -80,7 +80,11 @@ public sealed partial class CarPaintManager : Component
 
     protected override void Started()
     {
-        carManager.carValuesManager.Follow(this, CarValuesManager.PAINT_FLAG, _ => ApplyVisualProperties());
+        carManager.carValuesManager.Follow(this, CarValuesManager.PAINT_FLAG, _ =>
+        {
+            RestoreLinks();
+            ApplyVisualProperties();
+        });
     }
 
     protected override void Destroyed()

@@ -1310,6 +1310,23 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_spoiler_still_follows_the_body_colour_after_a_finish_was_only_tried_on_it()
+    {
+        UserDetails.Instance!.Data.SavedColors = ["#FF2010FF"];
+        Open("Spoiler");
+        Tap("Sport wing");
+        Answer("Buy");
+        Open("Paint");
+        Tool<Tintwell>().SetSelectedCategory(3, silent: false);
+        var panel = Tool<PaintPanelController>();
+        int spoiler = panel.CurrentPaintIndex;
+        panel.OnMaterialChanged(MaterialType.Chrome);
+        Tool<Tintwell>().SetSelectedCategory(0, silent: false);
+        Tool<Tintwell>().OnPresetClicked(0);
+        Assert.Equal((new NetworkColor("#FF2010FF"), MaterialType.Gloss), (Car.GetPaint(spoiler).color, Car.GetPaint(spoiler).material));
+    }
+
+    [Fact]
     public void The_sale_price_of_a_car_includes_its_paint()
     {
         int unpainted = Offer();
