@@ -220,9 +220,10 @@ public sealed class NotificationPanel : HudEntity
     {
         get
         {
-            const float BelowHead = 84;
+            const float BelowHead = 84, InHead = 20;
+            if (CanvasElementsManager.IsStorePanelVisible) return (At.Top, 0, InHead); // a crate's tabs begin right below the head
             if (GameState.IsInMenu) return (At.Top, 0, BelowHead);
-            if (CanvasElementsManager.IsSettingsPanelVisible) return (At.Top, 0, 20);
+            if (CanvasElementsManager.IsSettingsPanelVisible) return (At.Top, 0, InHead);
             if (PersistentMenuBackButton.IsOverRoad || CanvasElementsManager.HasOwnHead)
                 return (IsRightTaken ? At.TopLeft : At.TopRight, Surfaces.Margin, BelowHead);
             if (OnlineEventUIController.ShowsLobby) return (At.Top, 0, 8); // the middle of the lobby's header is free
@@ -230,8 +231,8 @@ public sealed class NotificationPanel : HudEntity
         }
     }
 
-    static bool IsRightTaken => CanvasElementsManager.Instance?.droneUIVisible == true || !CanvasElementsManager.IsStorePanelVisible
-        && TuningDetailsManager.Instance is TuningDetailsManager details && (details.IsSuspensionOpen || details.IsMaintenanceOpen);
+    static bool IsRightTaken => CanvasElementsManager.Instance?.droneUIVisible == true
+        || TuningDetailsManager.Instance is TuningDetailsManager details && (details.IsSuspensionOpen || details.IsMaintenanceOpen);
 
     static (Icon Icon, SKColor Color) LookOf(NotificationIcon icon) => icon switch
     {
