@@ -11,6 +11,7 @@ public sealed partial class VehicleOrbitMode
     public Vector2 interiorPitchLimits = new(-40, 40);                          // degrees
     public float interiorFovSmoothSpeed = 5;                                    // per second, in every view
     public float interiorMouseZoomStep = 2, interiorPinchZoomStep = 0.1f;       // degrees a notch, degrees a pixel
+    public Vector2 interiorFirstLook = new(20, 62);                             // degrees down and to the right, at what can be painted
 
     Transform? interiorCameraTarget, interiorCameraParent;
     Vector3 interiorCameraLocalPosition;
@@ -25,7 +26,7 @@ public sealed partial class VehicleOrbitMode
         UseInteriorView = true;
         (interiorCameraTarget, interiorCameraParent) = (place, seat.Object.Parent != null ? seat.Object.Parent.Transform : null);
         (interiorCameraLocalPosition, interiorCameraLocalRotation) = (place.LocalPosition, place.LocalRotation);
-        interiorLookYaw = interiorLookPitch = 0;
+        (interiorLookPitch, interiorLookYaw) = (interiorFirstLook.X, interiorFirstLook.Y);
         (interiorMinFov, interiorMaxFov) = (seat.minFOV, seat.maxFOV);
         targetFieldOfView = Math.Clamp(seat.fieldOfView, interiorMinFov, interiorMaxFov);
     }
