@@ -1253,7 +1253,11 @@ public sealed class WorkshopTests : WholeGame
         Paint(RimApplicationMode.Front, MaterialType.Chrome);
         Assert.Equal(0, Spare(MaterialType.Chrome));
         Paint(RimApplicationMode.Front, MaterialType.Gloss);
-        panel.SetRimPaintMode(RimApplicationMode.Both); // the rear ones follow at once
+        panel.SetRimPaintMode(RimApplicationMode.Both);
+        panel.SetRimPaintMode(RimApplicationMode.Front); // who only passes "Both" keeps the rear ones as they are
+        Assert.Equal(MaterialType.Chrome, Car.GetPaint(rear).material);
+        panel.SetRimPaintMode(RimApplicationMode.Both);
+        Answer("Apply");
         Steps(2);
         Assert.Equal((MaterialType.Gloss, MaterialType.Gloss, 1), (Car.GetPaint(front).material, Car.GetPaint(rear).material, Spare(MaterialType.Chrome)));
 

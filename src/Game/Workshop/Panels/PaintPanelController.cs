@@ -46,7 +46,7 @@ public sealed class PaintPanelController : WorkshopPanel
             picker.SetCategories([.. AllCategories.Select(CarPaintManager.GetCategoryDisplayName)], 0, silent: true);
             picker.OnCategoryChanged += (_, _) => panel.OnPaintCategoryChanged();
             picker.onColorChange += color => panel.Edit(paint => paint with { color = color });
-            picker.onEditEnd += panel.CheckAndNotifyChanges;
+            picker.onEditEnd += () => panel.CheckAndNotifyChanges();
             groups.OnSelectionChanged += (index, _) => panel.SetPaintGroup(panel.visibleGroupIndices[index]);
             wheels.OnSelectionChanged += (mode, _) => panel.SetRimPaintMode((RimApplicationMode)mode);
             textures.OnTextureClicked += panel.HandleTexturePresetClicked;
@@ -152,7 +152,7 @@ public sealed class PaintPanelController : WorkshopPanel
         RefreshFromValues();
         if (!PaintsBothRims) return;
         Edit(static front => front); // copies the paint to the second group
-        CheckAndNotifyChanges();
+        CheckAndNotifyChanges(asksAlways: true); // which may have had another one, and the player may only be passing this mode
     }
 
     void DivideRims() => References.CurrentVehicle.CarManager!.carRimManager.SetRimPaintAxis(
@@ -212,7 +212,7 @@ public sealed class PaintPanelController : WorkshopPanel
     bool HasAnyChanges() =>
         Enumerable.Range(0, equippedPaints.Length).Any(index => !CarPaintManager.PaintsEqual(Values.GetPaint(index), equippedPaints[index]));
 
-    void CheckAndNotifyChanges()
+    void CheckAndNotifyChanges(bool asksAlways = false)
     {
         var color = Values.GetPaint(GetActivePaintIndex()).color;
         foreach (var finish in CarPaintManager.GetFinishesForType(GroupType)) ItemPhoto.OfPaint(finish, color); // updates their pictures
@@ -221,7 +221,7 @@ public sealed class PaintPanelController : WorkshopPanel
             Tell(null);
             return;
         }
-        var change = new LookChange { Kept = ConfirmEquipped, Reverted = RefreshFromValues };
+        var change = new LookChange { AsksAlways = asksAlways, Kept = ConfirmEquipped, Reverted = RefreshFromValues };
         var (textures, oldTextures) = Compare(static paint => paint.customMaterialId ?? "");
         var (finishes, oldFinishes) = Compare(static paint => paint.material);
         foreach (string texture in textures) change.Exchange.Take(PaintTextureCache.Find(texture));
@@ -234,6 +234,7 @@ public sealed class PaintPanelController : WorkshopPanel
         foreach (var finish in oldFinishes) change.Exchange.Return(GetStoreForMaterial(finish));
         change.About = string.Join(", ", textures.Select(static texture => PaintTextureCache.Find(texture)?.displayName)
             .Concat(finishes.Select(LabelOf)).Where(static name => name is { Length: > 0 }).Select(static name => Wording.Of(name!)));
+        if (change.About.Length == 0) change.About = "New color";
         Tell(change);
     }
 
