@@ -64,6 +64,28 @@ public sealed class DriversScreenTests : SaveFolder
     }
 
     [Fact]
+    public void The_land_on_the_map_stays_under_two_fingers()
+    {
+        var map = MapScreen.New(0, screen.Object, screen.Child<IslandMap>());
+        map.Open();
+        map.LookAt(new(4300, 3300));
+        Run(0.1f);
+        Hold(TouchPhase.Began, 0.5f, 0.7f);
+        var (left, right) = (Land(0.5f), Land(0.7f));
+        for (int i = 1; i <= 10; i++) Hold(TouchPhase.Moved, 0.5f - 0.006f * i, 0.7f + 0.004f * i);
+        Assert.InRange(Vector2.Distance(left, Land(0.44f)) + Vector2.Distance(right, Land(0.74f)), 0, 2);
+
+        Vector2 Land(float part) => map.expandedRenderer.PlaceAt(new(part, 0.5f));
+
+        void Hold(TouchPhase phase, params ReadOnlySpan<float> parts)
+        {
+            for (int finger = 0; finger < parts.Length; finger++)
+                Devices.ReportTouch(finger, phase, map.expandedRenderer.Area.ScreenPoint(new(parts[finger], 0.5f)));
+            GameLoop.Step(1f / 60);
+        }
+    }
+
+    [Fact]
     public void A_drift_combo_survives_a_short_break_and_ends_once()
     {
         var hud = DriftHud.New(screen);

@@ -14,10 +14,9 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
 
     [Needed] public MinimapRuntime runtime = null!;
     public float mouseWheelZoomSpeed = 90; // metres a notch
-    public float pinchZoomSpeed = 0.25f;
 
     bool _multiTouchGesture;
-    float _lastPinchDistance; // pixels; 0 without a pinch
+    (Vector2 Middle, float Distance) lastPinch; // pixels; distance 0 without a pinch
     float wheelTo; // field of view that the wheel is zooming to; 0 when idle
     Vector2 wheelAt; // pointer position as a part of the map
 
@@ -26,7 +25,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
 
     IslandMap Map => runtime.expandedRenderer;
 
-    public void PointerDown(PointerEvent e) => (_lastPinchDistance, _multiTouchGesture) = (0, Devices.Touches.Count > 1);
+    public void PointerDown(PointerEvent e) => (lastPinch, _multiTouchGesture) = (default, Devices.Touches.Count > 1);
 
     public void PointerClicked(PointerEvent e)
     {
@@ -43,8 +42,13 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
     /// <summary>Moves the map with the finger.</summary>
     public void Dragged(PointerEvent e)
     {
-        if (Devices.Touches.Count > 1 || !runtime.IsOpen) return;
-        var moved = Map.PlaceAt(Map.Area.PartAt(e.Position - e.Move)) - Map.PlaceAt(Map.Area.PartAt(e.Position));
+        if (Devices.Touches.Count < 2 && runtime.IsOpen) Pull(Map.PlaceAt(Map.Area.PartAt(e.Position - e.Move)), Map.Area.PartAt(e.Position));
+    }
+
+    /// <summary>Moves the map so that a place lies at this part of it.</summary>
+    void Pull(Vector2 place, Vector2 to)
+    {
+        var moved = place - Map.PlaceAt(to);
         runtime.PanByWorldDelta(moved.X, moved.Y);
     }
 
@@ -61,8 +65,7 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
         if (wheelTo <= 0) return;
         var (place, before) = (Map.PlaceAt(wheelAt), runtime.FieldOfView);
         runtime.SetFieldOfView(before + (wheelTo - before) * MathF.Min(1, Clock.UnscaledFrameTime * Glide));
-        var moved = place - Map.PlaceAt(wheelAt);
-        runtime.PanByWorldDelta(moved.X, moved.Y);
+        Pull(place, wheelAt);
         if (MathF.Abs(runtime.FieldOfView - before) < Arrived) wheelTo = 0;
     }
 
@@ -80,12 +83,19 @@ public sealed class ExpandedMinimapView : Component, IPointerDown, IPointerClick
         if (MathF.Abs(zoom) > 0.1f) runtime.SetFieldOfView(runtime.FieldOfView + zoom * reach);
     }
 
+    /// <summary>Zooms and moves the map so that the land stays under both fingers.</summary>
     void Pinch()
     {
         var touches = Devices.Touches;
         bool isPinching = touches.Count == 2 && Map.Area.Contains(touches[0].Position) && Map.Area.Contains(touches[1].Position);
-        float distance = isPinching ? Vector2.Distance(touches[0].Position, touches[1].Position) : 0;
-        if (isPinching && _lastPinchDistance > 0) runtime.SetFieldOfView(runtime.FieldOfView - (distance - _lastPinchDistance) * pinchZoomSpeed);
-        _lastPinchDistance = distance;
+        (Vector2 Middle, float Distance) pinch = isPinching
+            ? ((touches[0].Position + touches[1].Position) / 2, MathF.Max(1, Vector2.Distance(touches[0].Position, touches[1].Position))) : default;
+        if (isPinching && lastPinch.Distance > 0)
+        {
+            var place = Map.PlaceAt(Map.Area.PartAt(lastPinch.Middle));
+            runtime.SetFieldOfView(runtime.FieldOfView * lastPinch.Distance / pinch.Distance);
+            Pull(place, Map.Area.PartAt(pinch.Middle));
+        }
+        lastPinch = pinch;
     }
 }
