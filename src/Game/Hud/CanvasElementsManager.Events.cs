@@ -15,6 +15,10 @@ public sealed partial class CanvasElementsManager
     public EventInfoHud? eventInfoHud;
     public EventScoreHud? eventScoreHud;
 
+    /// <summary>The card of an event's entrance is shown beside the road.</summary>
+    public bool ShowsEntrance => Array.Exists(entranceCards, static card =>
+        card != null && card.Get<EventUIPanel>() is var panel && panel != null && panel.ToggleRoot.IsActive);
+
     /// <summary>Only opens while driving, outside of events and their result screens.</summary>
     /// <param name="sign">the sign the player drove into; it opens its own page</param>
     public void OpenOfflineEventMenu(bool closePhone = true, Action? onClosed = null, EventMenuHologram? sign = null)

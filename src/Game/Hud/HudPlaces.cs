@@ -39,6 +39,7 @@ public sealed class HudPlaces : Component
     const float BesidePhone = 370; // units from the right
     const float BesideSheet = 48; // to the right, while a sheet covers the left
     const float BelowToasts = 116; // in workshops, where toasts appear at the top
+    const float BelowEntrance = 302; // below the card of an event's entrance on touch screens, where it is beside the map
 
     readonly Dictionary<HudZone, Area> places = [];
     Area left = null!, middle = null!, right = null!;
@@ -80,7 +81,10 @@ public sealed class HudPlaces : Component
     static bool HasSheet => EventUIController.ShowsResult
         || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
 
-    /// <summary>The free place for notices at the upper left: beside a sheet or the chat, or below the back button or the map of touch screens.</summary>
+    /// <summary>
+    /// The free place for notices at the upper left: beside a sheet or the chat, or below the back button. On touch screens it is below the map, and below
+    /// the card of an event's entrance.
+    /// </summary>
     public static (Vector2 On, float X, float Y) ForNotices
     {
         get
@@ -88,7 +92,8 @@ public sealed class HudPlaces : Component
             bool hasWayBack = PersistentMenuBackButton.IsOverRoad;
             if (HasSheet) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, hasWayBack ? BelowToasts : 28);
             if (ChatUIController.IsOpen) return (At.TopLeft, ChatUIController.RightEdge + 12, 28);
-            return (At.TopLeft, Surfaces.Margin, DrivingWidgets.ForFingers ? 186 : hasWayBack ? 84 : 28);
+            if (!DrivingWidgets.ForFingers) return (At.TopLeft, Surfaces.Margin, hasWayBack ? 84 : 28);
+            return (At.TopLeft, Surfaces.Margin, CanvasElementsManager.Instance?.ShowsEntrance == true ? BelowEntrance : 186);
         }
     }
 
