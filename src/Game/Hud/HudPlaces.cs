@@ -3,6 +3,7 @@ using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Screens;
 using Kestrava.Game.Garage.Buildings;
+using Kestrava.Game.Hud.Map;
 using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus;
@@ -42,7 +43,7 @@ public sealed class HudPlaces : Component
     const float BelowEntrance = 302; // below the card of an event's entrance on touch screens, where it is beside the map
 
     readonly Dictionary<HudZone, Area> places = [];
-    Area left = null!, middle = null!, right = null!;
+    Area left = null!, middle = null!, right = null!, run = null!;
 
     public Area this[HudZone zone] => places[zone];
 
@@ -61,8 +62,9 @@ public sealed class HudPlaces : Component
         Add(middle, HudZone.News);
         left = screen.Column(Gap, "Left");
         Add(left, HudZone.Notice, NoticeHeight).Object.Add<FocusFrame>(); // notices can be answered while a result is open
-        Add(left, HudZone.EventValue, 0, DrivingWidgets.SideWidth);
-        Add(left, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
+        run = left.Column(Gap, "Run");
+        Add(run, HudZone.EventValue, 0, DrivingWidgets.SideWidth);
+        Add(run, HudZone.EventScore, 0, DrivingWidgets.SideWidth);
         right = screen.Column(Gap, "Right");
         Add(right, HudZone.Won, 60);
         Add(right, HudZone.Room);
@@ -97,13 +99,18 @@ public sealed class HudPlaces : Component
         }
     }
 
-    /// <summary>On touch screens the map is at the top and the pedals are at the bottom, so the sides start lower and the timing moves to the right.</summary>
+    /// <summary>
+    /// On touch screens the map is at the top and the pedals are at the bottom, so the sides start lower, the timing moves to the right, and a running event is
+    /// displayed beside the map.
+    /// </summary>
     protected override void LateFrame()
     {
         bool forFingers = DrivingWidgets.ForFingers, hasPhone = CanvasElementsManager.Instance?.phoneUIVisible == true;
         middle.Hang(At.Top, NewsWidth, x: HasSheet ? BesideSheet : 0, y: ChatUIController.IsOpen ? 20 + NoticeHeight + Gap : 20); // notices are above it
         var (on, x, y) = ForNotices;
         left.Hang(on, DrivingWidgets.NoticeWidth, x: x, y: y);
+        run.Object.SetParent(forFingers && x == Surfaces.Margin ? Object : left.Object);
+        run.Hang(At.TopLeft, DrivingWidgets.NoticeWidth, x: GameplayMinimapBinder.RightEdgeForFingers + 14, y: 24);
         right.Hang(At.TopRight, DrivingWidgets.SideWidth, x: Surfaces.Margin, y: forFingers ? 136 : 84);
         places[HudZone.Won].Object.SetActive(!hasPhone); // wait until the phone is closed
         var timing = places[HudZone.Timing];
