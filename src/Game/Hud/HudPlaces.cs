@@ -38,9 +38,9 @@ public sealed class HudPlaces : Component
 {
     const float Gap = 8, NewsWidth = 408, SkillWidth = 320, SkillHeight = 104, NoticeHeight = 98;
     const float BesidePhone = 370; // units from the right
-    const float BesideSheet = 48; // to the right, while a sheet covers the left
+    const float BesideSheet = 48, BesideEntrance = 124; // to the right, while a sheet or the card of an event's entrance covers the left
     const float BelowToasts = 116; // in workshops, where toasts appear at the top
-    const float BelowEntrance = 302; // below the card of an event's entrance on touch screens, where it is beside the map
+    const float BelowEntrance = 302;
 
     readonly Dictionary<HudZone, Area> places = [];
     Area left = null!, middle = null!, right = null!, run = null!;
@@ -83,6 +83,9 @@ public sealed class HudPlaces : Component
     static bool HasSheet => EventUIController.ShowsResult
         || GameBuildingEnterManager.Instance?.IsInsideBuilding == true && !CanvasElementsManager.IsSuspensionPanelVisible;
 
+    /// <summary>On touch screens the card of an event's entrance is at the top, beside the map.</summary>
+    static bool HasEntranceAbove => DrivingWidgets.ForFingers && CanvasElementsManager.Instance?.ShowsEntrance == true;
+
     /// <summary>
     /// The free place for notices at the upper left: beside a sheet or the chat, or below the back button. On touch screens it is below the map, and below
     /// the card of an event's entrance.
@@ -95,7 +98,7 @@ public sealed class HudPlaces : Component
             if (HasSheet) return (At.TopLeft, ScreenWidgets.SheetWidth + Surfaces.Margin, hasWayBack ? BelowToasts : 28);
             if (ChatUIController.IsOpen) return (At.TopLeft, ChatUIController.RightEdge + 12, 28);
             if (!DrivingWidgets.ForFingers) return (At.TopLeft, Surfaces.Margin, hasWayBack ? 84 : 28);
-            return (At.TopLeft, Surfaces.Margin, CanvasElementsManager.Instance?.ShowsEntrance == true ? BelowEntrance : 186);
+            return (At.TopLeft, Surfaces.Margin, HasEntranceAbove ? BelowEntrance : 186);
         }
     }
 
@@ -106,7 +109,8 @@ public sealed class HudPlaces : Component
     protected override void LateFrame()
     {
         bool forFingers = DrivingWidgets.ForFingers, hasPhone = CanvasElementsManager.Instance?.phoneUIVisible == true;
-        middle.Hang(At.Top, NewsWidth, x: HasSheet ? BesideSheet : 0, y: ChatUIController.IsOpen ? 20 + NoticeHeight + Gap : 20); // notices are above it
+        float aside = HasSheet ? BesideSheet : HasEntranceAbove ? BesideEntrance : 0;
+        middle.Hang(At.Top, NewsWidth, x: aside, y: ChatUIController.IsOpen ? 20 + NoticeHeight + Gap : 20); // notices are above it
         var (on, x, y) = ForNotices;
         left.Hang(on, DrivingWidgets.NoticeWidth, x: x, y: y);
         run.Object.SetParent(forFingers && x == Surfaces.Margin ? Object : left.Object);
