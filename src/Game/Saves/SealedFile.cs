@@ -12,8 +12,9 @@ static class SealedFile
     public static bool TryRead(string path, string seal, out string? json)
     {
         if (LocalSaveJsonCache.TryGetUpToDateJson(path, out json)) return true;
-        if (!TryOpen(path, seal, out json, out _))
+        if (!TryOpen(path, seal, out json, out byte[] bytes))
         {
+            if (LocalSaveCrypto.IsOfNewerGame(bytes)) return false; // must stay as it is
             bool hasCopy = TryOpen(CopyOf(path), seal, out json, out byte[] copy);
             LocalSaveMaintenance.HandleDecryptFailure(path);
             if (!hasCopy)

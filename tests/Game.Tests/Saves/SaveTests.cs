@@ -145,6 +145,7 @@ public sealed class SaveTests : SaveFolder
             byte[] whole = File.ReadAllBytes(path);
             File.WriteAllBytes(path, [.. whole[..4], 2, .. whole[5..]]);
             Start();
+            GameSettingsJsonHandler.GetData(); // is needed before the saves are checked
             Assert.Contains("newer version", Assert.Throws<IOException>(LocalSaveMaintenance.EnsureReadable).Message);
             Assert.Equal(2, File.ReadAllBytes(path)[4]);
             File.WriteAllBytes(path, whole);
