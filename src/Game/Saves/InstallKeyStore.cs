@@ -14,7 +14,17 @@ public static class InstallKeyStore
 
     static string SparePath => PersistentDataPathHelper.GetSaveFilePath("saves.key");
 
-    public static bool TryGetInstallKey(out byte[]? key) => TryDecodeKey(Preferences.GetText(PreferenceKey), out key) || TryDecodeKey(ReadSpare(), out key);
+    public static bool TryGetInstallKey(out byte[]? key) => (key = KnownKeys.FirstOrDefault()) is not null;
+
+    /// <summary>The key, and the spare one, which differs from it if the preferences were copied from another machine.</summary>
+    public static IEnumerable<byte[]> KnownKeys
+    {
+        get
+        {
+            if (TryDecodeKey(Preferences.GetText(PreferenceKey), out byte[]? key)) yield return key!;
+            if (TryDecodeKey(ReadSpare(), out byte[]? spare)) yield return spare!;
+        }
+    }
 
     static string ReadSpare()
     {

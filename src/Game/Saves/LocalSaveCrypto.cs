@@ -39,7 +39,9 @@ public static class LocalSaveCrypto
     public static bool TryDecryptToUtf8Json(byte[]? fileBytes, string? aad, out string? json)
     {
         json = null;
-        return InstallKeyStore.TryGetInstallKey(out byte[]? installKey) && TryDecryptToUtf8Json(fileBytes, aad, installKey, out json);
+        foreach (byte[] installKey in InstallKeyStore.KnownKeys)
+            if (TryDecryptToUtf8Json(fileBytes, aad, installKey, out json)) return true;
+        return false;
     }
 
     public static bool TryDecryptToUtf8Json(byte[]? fileBytes, string? aad, byte[]? installKey, out string? json)

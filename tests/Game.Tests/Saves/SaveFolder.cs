@@ -20,10 +20,11 @@ public abstract class SaveFolder : IDisposable
         GameLoop.Begin();
     }
 
-    /// <summary>A new start with the account, which loads the player's document.</summary>
+    /// <summary>A new start with the account, which loads the player's document. The volumes are read before it, for the first screen's music.</summary>
     protected void StartWithAccount()
     {
         Start();
+        GameSettingsJsonHandler.GetData();
         new SceneObject("Account").Add<APIManager>();
     }
 
