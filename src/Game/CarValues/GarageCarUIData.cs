@@ -22,7 +22,6 @@ public sealed class GarageCarUIData
     public int TopSpeed { get; } // km/h
     public int HP { get; }
     public string? CarSprite { get; } // address of the photo
-    public string? CarLogo { get; }
     public int InitialTier { get; }
     public int UpgradedTier { get; }
 
@@ -37,11 +36,7 @@ public sealed class GarageCarUIData
         var (topSpeed, hp, _) = CarCalculationUtility.CalculateFigures(carValues);
         TopSpeed = Maths.RoundToInt(topSpeed);
         HP = Maths.RoundToInt(hp);
-        if (CarRegistryHolder.TryGetCarById(carId, out var model))
-        {
-            CarSprite = References.CarPhotoDatabase?.GetPhoto(model);
-            CarLogo = model.carLogo;
-        }
+        if (CarRegistryHolder.TryGetCarById(carId, out var model)) CarSprite = References.CarPhotoDatabase?.GetPhoto(model);
         InitialTier = GarageCarDataUtility.GetInitialTier(model);
         UpgradedTier = GarageCarDataUtility.CalculateUpgradedTier(model, Score);
         Image = carValues.visual?.paints?.FirstOrDefault()?.ToColor() ?? Vector4.One;

@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Text.Json.Serialization;
+using Kestrava.Engine.Interface;
 using Kestrava.Game.CarValues;
 using Kestrava.Game.Economy;
 
@@ -9,7 +11,6 @@ public sealed class CarScriptableData
 {
     public string carId = ""; // part of the names of saves and of the baked model, so it must never change
     public string carName = "";
-    public string? carLogo; // address of the maker's picture
     public StoreItem? store;
     public VehicleType vehicleType = VehicleType.ICE;
 
@@ -56,6 +57,9 @@ public sealed class CarScriptableData
     public bool spawnInfoBaked;
     public float bakedRigidbodyMass;
     public List<WheelSpawnAnchor>? bakedWheelAnchors;
+
+    /// <summary>Of the maker.</summary>
+    [JsonIgnore] public Icon? carLogo => MakerLogos.Of(carName);
 
     public bool IsDefaultRim(int rimNetId) => rimNetId == rimId;
 

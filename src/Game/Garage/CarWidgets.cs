@@ -20,6 +20,9 @@ public sealed record ShownCar(string Id, string Name, StoreTier Tier, int Score,
     /// <summary>The key of a car that the player owns, and its looks.</summary>
     public string Owned { get; init; } = "";
     public CarDress? Dress { get; init; }
+
+    /// <summary>Of the car's maker.</summary>
+    public Icon? Logo { get; init; }
 }
 
 /// <summary>What pressing a card does, or why it does nothing.</summary>
@@ -156,7 +159,8 @@ public static class CarWidgets
         name.Text(car.Name, Letters.Title).SmallestSize = 17;
         var signs = name.Row(10);
         signs.Plate(car.Score, tier: car.Tier);
-        signs.Text(car.Drive, Letters.LabelBold, Ink.Soft);
+        signs.Text(car.Drive, Letters.LabelBold, Ink.Soft).Area.Grow = 1;
+        if (car.Logo is { } logo) signs.Icon(logo, 30);
         var figures = panel.Row();
         Fact($"{GetDisplayedKph(car.TopSpeed)}{GetSpeedUnitLabel()}", "Top speed");
         Fact($"{car.ToHundred:F2}S", $"0 to {GetDisplayedKph(100)}");

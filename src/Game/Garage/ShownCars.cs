@@ -31,6 +31,9 @@ public static class ShownCars
         return new(model?.carId ?? "", model?.carName ?? "", (StoreTier)GarageCarDataUtility.CalculateUpgradedTier(model, score), score,
             DriveName(values.driveTrain), Maths.RoundToInt(stats.topSpeed), stats.acceleration, Maths.RoundToInt(stats.hp),
             Maths.RoundToInt(stats.handling), Maths.RoundToInt(stats.braking), Maths.RoundToInt(stats.weight), model?.store?.price ?? 0,
-            model?.store?.requiredLevel ?? 0);
+            model?.store?.requiredLevel ?? 0)
+        {
+            Logo = model?.carLogo,
+        };
     }
 }

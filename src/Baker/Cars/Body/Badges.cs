@@ -2,22 +2,13 @@ using System.Numerics;
 using Kestrava.Baker.Cars.Designs;
 using Kestrava.Baker.Shapes;
 using Kestrava.Engine.Drawing;
+using Kestrava.Game.Catalogues;
 
 namespace Kestrava.Baker.Cars.Body;
 
 /// <summary>The makers' marks, the names of the models, and letters that belong to a face.</summary>
 static class Badges
 {
-    // the logos: a stair, a gate, a horned bar, an eye, a flame
-    static readonly Dictionary<string, string> marks = new()
-    {
-        ["TAVIK"] = "-4,2.6 4,2.6;-4,0 1.5,0;-4,-2.6 -1,-2.6",
-        ["OSTREL"] = "-3.4,-3 -3.4,3 3.4,3 3.4,-3;0,-3 0,.6",
-        ["CORVANE"] = "-5,3 -3.6,-1 3.6,-1 5,3;-1.6,-3.2 1.6,-3.2",
-        ["ILVANE"] = "-4.6,-1.4 -2.4,1.6 0,2.4 2.4,1.6 4.6,-1.4;-.9,-1.6 .9,-1.6",
-        ["SARRANO"] = "-2.6,-3.4 -1.2,.4 -2.2,3.6;1.4,-3.4 2.8,.4 1.8,3.6",
-    };
-
     public static void Add(CarDesign design, CarBody body, PartMeshes parts)
     {
         AddMark(design, body, parts.Whole(design.BadgeFront < design.BumperFront ? PartName.FrontBumper : PartName.Body), Sheet.Front,
@@ -47,7 +38,7 @@ static class Badges
         var at = body.On(sheet, new(0, height));
         var frame = (at with { Normal = Vector3.Normalize(at.Normal with { X = 0 }) }).Frame(0.002f);
         Spot On(Vector2 point) => new(Vector3.Transform(new(-point.X, point.Y, 0), frame), Vector3.TransformNormal(Vector3.UnitZ, frame));
-        foreach (string line in marks[design.Maker].Split(';'))
+        foreach (string line in MakerLogos.Lines[design.Maker].Split(';'))
             mesh.Strip(On, Outline.Points(line), new(0.0045f, -0.004f, 0.007f, Surface.Chrome), 0.1f, caps: true);
     }
 }
