@@ -56,6 +56,11 @@ try
             window.KeepBeat(DrawingSettings.FrameCap);
         }
     }
+    catch (Exception crash)
+    {
+        Log.Report(crash); // while there is still someone to write it down
+        throw;
+    }
     finally
     {
         GameLoop.Quit(); // saves, whatever has ended the game
