@@ -97,6 +97,24 @@ public sealed class ComeBackTests : WholeGame
         Assert.Equal((MenuState.Profile, true), (Menu.CurrentState, Stage.vehicleManager!.Object.IsActive));
     }
 
+    /// <summary>On the way from the new cars to the editor, the menu loads the player's own car again.</summary>
+    [Fact]
+    public void A_car_that_is_still_loading_does_not_appear_in_the_character_editor()
+    {
+        Menu.GoGarage(showNewCarsPanel: true);
+        Menu.garagePanel!.Get<CarsPanelManager>()!.OnNewCarSelected(3);
+        Menu.GoToMainMenu();
+        Menu.GoToProfile();
+        Menu.GoToEditProfile();
+        Assert.Null(Stage.vehicleManager);
+        Until(static () => Stage.vehicleManager != null, "the car");
+        Assert.Equal((false, false), (Stage.vehicleManager!.Object.IsActive, Stage.menuLoadingPlaceholder!.IsActive));
+        Menu.GoBack();
+        Assert.True(Stage.vehicleManager.Object.IsActive);
+        var looks = Stage.carManager!.carContentLoader!;
+        Until(() => looks.IsContentLoaded && !looks.IsVisualSuppressed, "the complete car");
+    }
+
     [Fact]
     public void A_visit_to_the_store_keeps_suspension_changes_and_the_create_room_page()
     {

@@ -19,7 +19,6 @@ using Kestrava.Game.Interface.Style;
 using Kestrava.Game.Interface.Widgets;
 using Kestrava.Game.Menus.Stage;
 using Kestrava.Game.Saves;
-using Kestrava.Game.Vehicles;
 
 namespace Kestrava.Game.Menus.Intro;
 
@@ -151,8 +150,7 @@ public sealed class IntroPanelManager : Component, IMenuInternalBackHandler
     {
         if (!visible) Preview.Leave();
         Preview.Object.SetActive(visible);
-        if (MenuVehicleManager.Instance != null && MenuVehicleManager.Instance.vehicleManager is VehicleManager car && car != null)
-            car.Object.SetActive(!visible);
+        MenuVehicleManager.Instance?.SetHidden(visible);
         if (References.vehicleOrbitMode is not VehicleOrbitMode orbit || orbit == null || visible == seenBefore is not null) return;
         if (visible)
         {

@@ -36,6 +36,7 @@ public sealed class MenuVehicleManager : Component
     SceneObject? spawnedVehicle;
     string _pendingOwnedCarKey = "", _currentOwnedCarKey = "";
     bool _awaitingInitialPresentation, _initialPresentationReported;
+    bool isLoading, isHidden;
 
     public static MenuVehicleManager? Instance => Only<MenuVehicleManager>.Living;
 
@@ -171,6 +172,14 @@ public sealed class MenuVehicleManager : Component
 
     public (CarScriptableData? Car, int Index) GetSpawnedCarScriptableData() => (CarRegistryHolder.GetCarData(vehicleIndex), vehicleIndex);
 
+    /// <summary>Hides the car, even one that is still loading, because somebody stands in its place.</summary>
+    public void SetHidden(bool hidden)
+    {
+        isHidden = hidden;
+        if (spawnedVehicle != null) spawnedVehicle.SetActive(!hidden);
+        ShowPlaceholder(isLoading);
+    }
+
     public void ArmInitialPresentationReady() => (_awaitingInitialPresentation, _initialPresentationReported) = (true, false);
 
     // ---- spawning
@@ -203,6 +212,7 @@ public sealed class MenuVehicleManager : Component
         if (carManager != null) car.Transform.SetPose(StandingPlace(carManager.carValuesManager), spawnTransform.Rotation);
         if (owned.Length > 0) References.SetOwnedVehicle(vehicleManager);
         References.SetCurrentVehicle(vehicleManager);
+        car.SetActive(!isHidden);
         CarChanged?.Invoke();
         StartRoutine(WaitUntilDressed(carManager));
     }
@@ -241,9 +251,10 @@ public sealed class MenuVehicleManager : Component
         return VehicleSpawnHeightUtility.ComputeSpawnPosition(model, values.SuspensionSettings, front, rear, place, turn);
     }
 
-    void ShowPlaceholder(bool isLoading)
+    void ShowPlaceholder(bool isCarLoading)
     {
-        bool isWanted = isLoading && GameState.IsInMenu;
+        isLoading = isCarLoading;
+        bool isWanted = isLoading && !isHidden && GameState.IsInMenu;
         if (menuLoadingPlaceholder != null && menuLoadingPlaceholder.IsActiveSelf != isWanted) menuLoadingPlaceholder.SetActive(isWanted);
     }
 
