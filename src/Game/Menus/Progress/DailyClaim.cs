@@ -20,7 +20,7 @@ namespace Kestrava.Game.Menus.Progress;
 /// </summary>
 public sealed class DailyClaim : Component
 {
-    const int OverMenu = 640;
+    const int OverMenu = 90; // below what opens over the menu
     const float Dark = 0.3f, Darkening = 0.35f;                        // exposure, seconds
     const float BetweenPieces = 0.09f, FallHeight = 3.4f, FallTime = 0.42f; // seconds, metres, seconds
     static readonly Vector3 place = new(-0.75f, 0, 4.5f);              // in front of the car
