@@ -269,7 +269,7 @@ public sealed class DailyTaskHud : HudEntity
         if (Tasks is not DailyTasksManager tasks || tasks == null || tasks.GetSlot(slotIndex) is not { } slot) return;
         var (_, task, _, target) = _latestProgress[slotIndex];
         _fill.To = _lastShownFill[slotIndex] = tasks.GetTaskProgress(slot);
-        targetText.Content = TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, _fill.To * target, target).ToUpperInvariant();
+        targetText.Content = TaskStatTextFormatter.DescribeProgress(task.Description, task.Stat, tasks.GetTaskCurrentValue(slot), target).ToUpperInvariant();
     }
 
     static bool TryDescribe(DailyTasksManager tasks, ActiveTaskState slot, out ProgressEntry task, out string body, out ProgressionReward reward)

@@ -248,6 +248,18 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_task_notice_counts_every_object()
+    {
+        new SceneObject("zones").Add<TopHudController>();
+        var hud = DailyTaskHud.Build(Canvas.New("road").Area);
+        for (int second = 0; second < 15; second++) GameLoop.Step(1); // today's tasks are introduced
+        Tasks.Slot2!.LevelIndex = 15;
+        StatisticsTracker.AddBreakProps(49);
+        GameLoop.Step(1);
+        Assert.Equal("KNOCK OVER 49/75 ROADSIDE OBJECTS", hud.targetText.Content);
+    }
+
+    [Fact]
     public void Tasks_completed_by_driving_pay_once_and_return_with_a_higher_target()
     {
         Assert.Equal(["drive", "drift", "props"], new[] { Tasks.Slot0, Tasks.Slot1, Tasks.Slot2 }.Select(slot => slot!.TaskId));
