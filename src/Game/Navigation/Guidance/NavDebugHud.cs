@@ -13,7 +13,9 @@ using SkiaSharp;
 
 namespace Kestrava.Game.Navigation.Guidance;
 
-/// <summary>The state of the navigation as text over the road, for developers: F3 shows and hides it, F4 writes it into the log.</summary>
+/// <summary>
+/// The state of the navigation as text over the road, for developers. F3 shows it and turns on the navigation's log, F4 writes it into that log.
+/// </summary>
 public sealed class NavDebugHud : Component
 {
     const float PanelWidth = 520, Pad = 10;
@@ -37,7 +39,7 @@ public sealed class NavDebugHud : Component
 
     protected override void Frame()
     {
-        if (Devices.WasPressed(_toggleKey)) _panel.Object.SetActive(!_panel.Object.IsActiveSelf);
+        if (Devices.WasPressed(_toggleKey)) _panel.Object.SetActive(NavLog.EnableLogs = !_panel.Object.IsActiveSelf);
         if (Devices.WasPressed(_dumpKey) && NavLog.LogsEnabled) NavLog.HudDump(Report());
         if (!_panel.Object.IsActive) return;
         _label.Content = Report();
