@@ -70,4 +70,21 @@ public sealed class CourseTests
             Vector3 Way(int at) => Vector3.Normalize(line[at] - line[at - 1]);
         }
     }
+
+    /// <summary>It is drawn 5 cm above its points, which are fewer than those of the road.</summary>
+    [Fact]
+    public void The_line_of_a_course_does_not_cut_through_crests()
+    {
+        foreach (var (name, course) in EventPlaces.Load().Courses)
+        {
+            var line = RoadLineCourseAsset.FromRoad([.. course.Line.Select(static point => (point, Vector3.UnitY))], course.IsRound);
+            float metres = 0;
+            for (int i = 1; i < course.Line.Length; i++)
+            {
+                metres += Vector3.Distance(course.Line[i - 1], course.Line[i]);
+                float below = course.Line[i].Y - RoadLineWindowBuilder.Sample(line.Points, course.IsRound, line.Length, metres).position.Y;
+                Assert.True(below < 0.05f, $"{name} at {course.Line[i]}: {below:F2} m");
+            }
+        }
+    }
 }

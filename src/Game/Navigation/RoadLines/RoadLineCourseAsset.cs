@@ -90,7 +90,8 @@ public sealed class RoadLineCourseAsset
     /// <summary>Creates a course from positions along a road, with fewer points where it is straight.</summary>
     public static RoadLineCourseAsset FromRoad(ReadOnlySpan<(Vector3 Position, Vector3 Up)> road, bool isClosed)
     {
-        var (points, length) = PointsAlong(road, isClosed, 2);
+        const float maxAngleError = 0.5f; // degrees; with more, the line would sink into the road on crests
+        var (points, length) = PointsAlong(road, isClosed, maxAngleError);
         return FromPoints(points, length, isClosed, DefaultWindow, 1);
     }
 
