@@ -47,8 +47,9 @@ public partial record struct ProgressionReward
             GameLog.Warn($"[ProgressionReward] No selected car context for store item reward: {storeItem.displayName}");
             return false;
         }
-        var result = EconomyRewardResolver.GrantStoreItem(storeItem, carName, multiplier * StoreItemAmount);
-        if (result.granted) claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
+        int count = multiplier * StoreItemAmount;
+        var result = EconomyRewardResolver.GrantStoreItem(storeItem, carName, count);
+        if (result.granted) claimResult = ProgressionRewardClaimResult.FromGrantResult(result) with { item = storeItem, count = count };
         return result.granted;
     }
 
@@ -60,8 +61,10 @@ public partial record struct ProgressionReward
             GameLog.Warn($"[ProgressionReward] No car data found for car reward: {item.displayName}");
             return false;
         }
+        bool isPaidInGems = CarOwnershipManager.IsCarModelOwned(car.carId);
         var result = EconomyRewardResolver.GrantCar(car);
         claimResult = ProgressionRewardClaimResult.FromGrantResult(result);
+        if (result.granted && !isPaidInGems) claimResult = claimResult with { item = item, count = 1 };
         return result.granted;
     }
 

@@ -87,7 +87,8 @@ public partial record struct ProgressionReward
 }
 
 /// <summary>What has been given, for the screen that shows it.</summary>
-public readonly record struct ProgressionRewardClaimResult(Icon? icon, string? text)
+/// <param name="item">null for money</param>
+public readonly record struct ProgressionRewardClaimResult(Icon? icon, string? text, StoreItem? item = null, int count = 0)
 {
     public static ProgressionRewardClaimResult FromGrantResult(EconomyRewardResolver.RewardGrantResult result) => new(result.icon, result.text);
 }

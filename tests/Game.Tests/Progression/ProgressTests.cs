@@ -507,6 +507,19 @@ public sealed class ProgressTests : PlayerWithMoney
     }
 
     [Fact]
+    public void A_car_won_as_daily_reward_is_shown_unless_gems_were_paid_instead()
+    {
+        Data.DailyRewards.CurrentStreakDay = 7;
+        Assert.True(Days.TryClaim(7, out var won));
+        Assert.Equal("Car/pickup", won.item?.id);
+        Wait(25);
+        Assert.Equal(1, Days.CurrentStreakDay); // of the next week
+        (Data.DailyRewards.WeekIndex, Data.DailyRewards.CurrentStreakDay) = (0, 7);
+        Assert.True(Days.TryClaim(7, out won));
+        Assert.Null(won.item);
+    }
+
+    [Fact]
     public void Each_advert_reward_is_paid_once_per_time_window()
     {
         for (int window = 0; window < 2; window++)

@@ -73,6 +73,9 @@ public abstract class ProgressPage : Component
 
     protected static void ShowNoAdvert() => InfoToast.Show(InfoToast.ToastId.AdNotAvailable);
 
-    internal static void ShowWon(ProgressionRewardClaimResult won) =>
-        UnlockItemPanelHandler.Show(won.icon is null ? null : Pictures.Sign(won.icon, Ink.Steel), won.text ?? "");
+    internal static void ShowWon(ProgressionRewardClaimResult won)
+    {
+        if (won.item is { } item) UnlockItemPanelHandler.Show([new(item, won.count, null, "", "", item.tier)]);
+        else UnlockItemPanelHandler.Show(won.icon is null ? null : Pictures.Sign(won.icon, Ink.Steel), won.text ?? "");
+    }
 }
