@@ -58,6 +58,19 @@ public sealed class ComeBackTests : WholeGame
     static void SpendAll() => Assert.True(CurrencyManager.TryRemoveCurrency(CurrencyType.Cash, CurrencyManager.Cash, queueServerDelta: false));
 
     [Fact]
+    public void A_click_on_the_edge_of_the_settings_button_does_not_ask_to_quit()
+    {
+        Assert.True(DailyRewardsManager.Instance!.TryClaim(1, out _)); // otherwise it would open in between
+        Menu.GoToMainMenu();
+        var wallet = Find<MenuWallet>();
+        Until(() => wallet.Quit.Object.IsActive, "the main menu");
+        Steps(3);
+        foreach (var button in (Button[])[wallet.Bell, wallet.Settings, wallet.Quit])
+            foreach (float side in (float[])[0.02f, 0.98f])
+                Assert.Same(button.Object, Canvases.Under(button.Area.ScreenPoint(new(side, 0.5f)))!.FindInParents<Button>()!.Object);
+    }
+
+    [Fact]
     public void Editing_the_character_ends_on_the_profile_screen()
     {
         Menu.GoToProfile();

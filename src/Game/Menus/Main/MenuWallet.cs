@@ -31,6 +31,8 @@ public sealed class MenuWallet : Component
         var quit = row.IconButton(Icons.Ignition, ButtonSize);
         quit.Clicked += QuitQuestion.Ask;
         quit.AddEscape();
+        foreach (var button in (Button[])[bell, settings, quit])
+            button.Get<ExpandedTapTarget>()!.minSize.X = ButtonSize; // a wider one would cover the edge of its neighbour
         screen.Object.Add<MenuWallet>(wallet => (wallet.Settings, wallet.Bell, wallet.Quit) = (settings, bell, quit));
     }
 
