@@ -80,6 +80,40 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void A_driver_who_takes_a_wrong_turn_gets_a_new_route_on_the_next_road()
+    {
+        const float speed = 12, step = 1 / 30f, soon = 30; // m/s, s, metres
+        var network = Island();
+        int wrong = 0;
+        foreach (var connector in network.intersectionConnectors)
+        {
+            int[] path = network.intersectionConnectorEdges[connector.firstEdge..(connector.firstEdge + connector.edgeCount)];
+            if (network.edges[path[0]].directedRoadBandId == network.edges[path[^1]].directedRoadBandId) continue; // round a loop, back to the same junction
+            int road = network.outgoingEdges[network.nodes[network.edges[path[^1]].toNode].firstOutgoing];
+            var follower = new RouteFollower(network, 16) { autoRepath = true };
+            var car = NavQuery.SampleFrame(network, new(path[0], 0, 0, 0));
+            follower.SetPose(car.worldPosition, car.tangent);
+            if (!follower.SetDestination(new RoutePointQuery(3810, 4753)) || follower.RemainingDistance < 1000) continue;
+            int planned = follower.Version;
+            foreach (int edge in path) Drive(edge, network.edges[edge].length);
+            Drive(road, soon);
+            Assert.True(follower.TrySampleVisualRouteDistance(follower.VisualRouteDistance, out var line)
+                && Vector3.Distance(line.worldPosition, car.worldPosition) < 10, $"the line is at {line.worldPosition:0}, the car at {car.worldPosition:0}");
+            if (follower.Version != planned) wrong++;
+
+            void Drive(int edge, float metres)
+            {
+                for (float s = 0; s < metres; s += speed * step)
+                {
+                    car = NavQuery.SampleFrame(network, new(edge, s, 0, 0));
+                    follower.Update(car.worldPosition, car.tangent, car.tangent * speed, step);
+                }
+            }
+        }
+        Assert.True(wrong > 100, $"only {wrong} wrong turns");
+    }
+
+    [Fact]
     public void A_route_that_starts_inside_a_junction_has_an_unbroken_line()
     {
         const float step = 4, furthest = 2 * step; // metres

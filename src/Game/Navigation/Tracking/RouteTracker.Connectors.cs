@@ -165,12 +165,16 @@ public partial struct RouteTracker
         || network.intersectionConnectors[occupiedConnectorIndex].maneuverId
             - network.intersectionIngresses[ingressIndex].firstManeuver == plannedManeuverIndex;
 
-    /// <summary>If the car took another path than planned, that one is kept until the car is back at the entry of the intersection.</summary>
+    /// <summary>
+    /// If the car took another path than planned, that one is kept until the car is back at the entry of the intersection. The entry can also be the nearest
+    /// edge of the route to a car that is long past it.
+    /// </summary>
     public readonly bool CanWriteTrackedLeftover(NavNetwork network)
     {
         if (occupiedConnectorIndex < 0 || LeftoverManeuverIsPlanned(network)) return true;
         const NavEdgeFlags kinds = NavEdgeFlags.Entry | NavEdgeFlags.Internal | NavEdgeFlags.Exit | NavEdgeFlags.Road;
-        return location.IsValid && (network.edges[location.edgeId].flags & kinds) == NavEdgeFlags.Entry;
+        return location.IsValid && (network.edges[location.edgeId].flags & kinds) == NavEdgeFlags.Entry
+            && ProjectOn(network, location.edgeId, lastWorldPosition, float.PositiveInfinity, out var car) && !IsEndpointClampSnap(network, car);
     }
 
     public void TryAssignTrackedLeftover(NavNetwork network, int trackedConnector)
