@@ -142,6 +142,45 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void The_line_leads_into_and_out_of_a_car_park_through_its_gate()
+    {
+        const float halfGate = 4, step = 0.5f; // metres
+        var network = Island();
+        foreach (var area in network.destinationAreas)
+        {
+            var corners = network.destinationAreaVertices.AsSpan(area.firstVertex, area.vertexCount).ToArray();
+            var door = network.destinationAreaPortals[area.firstExit].location;
+            var road = Flat(NavQuery.SamplePosition(network, door));
+            var gate = corners.Select((corner, i) => (corner + corners[(i + 1) % corners.Length]) / 2).MinBy(side => Vector2.Distance(side, road));
+            var bay = Vector2.Lerp(corners.MinBy(corner => Vector2.Distance(corner, road)), Flat(area.worldBounds.center), 0.2f);
+            Vector3 car = new(bay.X, area.surfaceHeight, bay.Y), far = new(3810, 0, 4753);
+
+            var follower = new RouteFollower(network, 16);
+            follower.SetPose(car, new(gate.X - road.X, 0, gate.Y - road.Y)); // parked with its back to the road
+            Assert.True(follower.SetDestination(new RoutePointQuery(far.X, far.Z)));
+            CheckLine(follower.PresentationStartDistance, follower.PresentationRoadStartDistance);
+            follower.SetPose(NavQuery.SamplePosition(network, new(0, 0, 0, 0)), NavQuery.SampleTangent(network, new(0, 0, 0, 0)));
+            Assert.True(follower.SetDestination(new RoutePointQuery(bay.X, bay.Y)));
+            CheckLine(follower.PresentationRoadEndDistance, follower.PresentationEndDistance);
+
+            void CheckLine(float from, float to)
+            {
+                bool? wasInside = null;
+                for (float at = from; at < to; at += step)
+                {
+                    Assert.True(follower.TrySamplePresentationDistance(at, out var point));
+                    bool isInside = NavQuery.ContainsPoint(corners, 0, corners.Length, Flat(point.worldPosition));
+                    if (isInside != wasInside && wasInside != null) Assert.InRange(Vector2.Distance(Flat(point.worldPosition), gate), 0, halfGate);
+                    wasInside = isInside;
+                }
+                Assert.NotNull(wasInside);
+            }
+        }
+
+        static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
+    }
+
+    [Fact]
     public void A_driver_past_the_destination_keeps_the_short_route_back()
     {
         const float past = 80; // metres

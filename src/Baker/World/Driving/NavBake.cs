@@ -397,6 +397,7 @@ public sealed class NavBake
         var edge = edges[id];
         s = Math.Clamp(s, 0, edge.length);
         int local = Enumerable.Range(0, edge.sampleCount - 1).Last(k => k == 0 || samples[edge.firstSample + k].s <= s);
-        return new(new(id, s, 0, local), At(band, along).Point);
+        var gate = lot.Centre + lot.ToRoad * lot.Place.Width / 2 + Plan.Origin;
+        return new(new(id, s, 0, local), new(gate.X, lot.Height, gate.Y));
     }
 }
