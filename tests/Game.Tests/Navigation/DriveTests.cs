@@ -204,6 +204,24 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     [Fact]
+    public void Turning_back_at_the_end_of_a_road_takes_no_circuit_and_no_motorway()
+    {
+        const float width = 12, longest = 1000; // metres
+        var network = Island();
+        var follower = new RouteFollower(network, 16);
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0) continue;
+            var car = NavQuery.SampleFrame(network, new(edge, network.edges[edge].length - 1, 0, 0));
+            if (!NavQuery.TrySnapNearby(network, car.worldPosition, -car.tangent, width, 2, 30, out var back, NavEdgeFlags.Road)) continue; // one-way
+            var goal = NavQuery.SamplePosition(network, back.location with { s = network.edges[back.location.edgeId].length });
+            follower.SetPose(car.worldPosition, car.tangent);
+            Assert.True(follower.SetDestination(new RoutePointQuery(goal.X, goal.Z)));
+            Assert.True(follower.RemainingDistance < longest, $"{follower.RemainingDistance:0} m at {car.worldPosition:0}");
+        }
+    }
+
+    [Fact]
     public void A_walking_player_is_led_straight_back_to_a_destination_behind_them()
     {
         const float past = 60, detour = 20; // metres

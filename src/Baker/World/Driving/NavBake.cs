@@ -201,19 +201,20 @@ public sealed class NavBake
     /// <summary>U-turns, for destinations behind the car. The line stays on the asphalt; a car that needs more room has to reverse in between.</summary>
     void AddTurns(Band band)
     {
+        for (int i = 0; i < band.Turns.Count; i++) AddTurn(band, band.Turns[i].S, band.Turns[i].Node, bandOf[(band.Link, !band.Forward)].Turns[^(i + 1)].Node);
+    }
+
+    void AddTurn(Band band, float s, int from, int to)
+    {
         float wide = 1.2f * band.Road.HalfWidth, ahead = 2.5f * band.Road.HalfWidth;
-        for (int i = 0; i < band.Turns.Count; i++)
+        var path = new (Vector3, Vector3)[21];
+        for (int k = 0; k < path.Length; k++)
         {
-            var (node, s) = band.Turns[i];
-            var path = new (Vector3, Vector3)[21];
-            for (int k = 0; k < path.Length; k++)
-            {
-                var p = Curve(default, new(wide, 0, ahead), new(-wide - 2 * band.Offset, 0, ahead), new(-2 * band.Offset, 0, 0), k / 20f);
-                var (point, up, _) = At(band, s + p.Z, p.X);
-                path[k] = (point, up);
-            }
-            AddEdge(path, node, bandOf[(band.Link, !band.Forward)].Turns[^(i + 1)].Node, 1.8f, 1, 4, 12, NavEdgeFlags.UTurn, 0);
+            var p = Curve(default, new(wide, 0, ahead), new(-wide - 2 * band.Offset, 0, ahead), new(-2 * band.Offset, 0, 0), k / 20f);
+            var (point, up, _) = At(band, s + p.Z, p.X);
+            path[k] = (point, up);
         }
+        AddEdge(path, from, to, 1.8f, 1, 4, 12, NavEdgeFlags.UTurn, 0);
     }
 
     int AddAlong(Band band, float from, float to, int fromNode, int toNode, NavEdgeFlags flags)
@@ -268,6 +269,9 @@ public sealed class NavBake
                 .Select(o => (Band: o, Turn: Turn(inward, At(o, o.CutAtStart).Direction)))
                 .Where(w => MathF.Abs(w.Turn) < 150).OrderBy(w => w.Turn).ToList();
             if (ways.Count == 0) continue;
+            // the last chance to turn round before a motorway or a circuit
+            if (inBand.Road.Backward > 0 && ways.All(way => way.Band.Road is { Backward: 0, Class: not RoadClass.Roundabout }))
+                AddTurn(inBand, inBand.Length - inBand.CutAtEnd - StubOf(inBand), inBand.RoadEnd, bandOf[(inBand.Link, !inBand.Forward)].RoadStart);
 
             int firstManeuver = maneuvers.Count, through = -1;
             float straightest = 42f;
