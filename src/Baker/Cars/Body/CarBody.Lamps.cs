@@ -14,8 +14,8 @@ sealed partial class CarBody
     /// <summary>Metres by which distant lamps stand out of the skin; coarse levels of detail would otherwise cover them.</summary>
     float Proud => Level == 1 ? 0.004f : 0.02f;
 
-    /// <summary>The glass of a tail lamp that is off.</summary>
-    internal static readonly uint DarkRed = Tint.Of(0.6f, 0.045f, 0.3f);
+    /// <summary>The glass of a tail lamp that is off. If it were brighter, it would look lit in the sun.</summary>
+    internal static readonly uint DarkRed = Tint.Of(0.12f, 0.01f, 0.06f);
 
     void CutLamp(Light lamp)
     {
