@@ -17,7 +17,9 @@ public static class TouchControls
     {
         var hands = screen.Child("Hands").Fill(Surfaces.Margin, 0, Surfaces.Margin, Surfaces.Margin);
         AddSteering(hands);
-        Pad(hands, At.BottomRight, Icons.Throttle, 96, 158, 0, 0).Feed("Gas", isAxis: true);
+        var gas = Pad(hands, At.BottomRight, Icons.Throttle, 96, 158, 0, 0);
+        gas.IsGasPedal = true;
+        gas.Feed("Gas", isAxis: true);
         Pad(hands, At.BottomRight, Icons.Brake, 98, 110, 110, 0).Feed("Brake", isAxis: true);
         Tell(Pad(hands, At.BottomRight, Icons.Handbrake, 62, 62, 128, 124), static hands => hands.OnHandbrakeDown(), static hands => hands.OnHandbrakeUp());
         var nitro = Pad(hands, At.BottomRight, Icons.Nitro, 70, 70, 13, 172);
@@ -49,15 +51,15 @@ public static class TouchControls
     }
 
     /// <summary>Connects a pad to a virtual control.</summary>
-    internal static void Feed(this TouchPad pad, string control, bool isAxis = false) => pad.Held += isHeld =>
+    internal static void Feed(this TouchPad pad, string control, bool isAxis = false) => pad.Pressed += depth =>
     {
-        if (isAxis) VirtualControls.SetAxis(control, pad, isHeld ? 1 : 0);
-        else VirtualControls.SetButton(control, pad, isHeld);
+        if (isAxis) VirtualControls.SetAxis(control, pad, depth);
+        else VirtualControls.SetButton(control, pad, depth > 0);
     };
 
-    static void Tell(TouchPad pad, Action<InputManager> pressed, Action<InputManager> released) => pad.Held += isHeld =>
+    static void Tell(TouchPad pad, Action<InputManager> pressed, Action<InputManager> released) => pad.Pressed += depth =>
     {
-        if (InputManager.Instance != null) (isHeld ? pressed : released)(InputManager.Instance);
+        if (InputManager.Instance != null) (depth > 0 ? pressed : released)(InputManager.Instance);
     };
 }
 

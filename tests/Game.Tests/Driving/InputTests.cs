@@ -89,6 +89,27 @@ public sealed class InputTests : SaveFolder
         static void Touch(int finger, TouchPad key) => Devices.ReportTouch(finger, TouchPhase.Began, key.Area.ScreenPoint(At.Middle));
     }
 
+    [Fact]
+    public void The_lower_half_of_the_gas_pedal_gives_less_gas_on_touch_screens()
+    {
+        var screen = Canvas.New("screen").Area;
+        TouchControls.New(screen);
+        Run(0.1f);
+        var keys = new List<TouchPad>();
+        screen.Object.FindInChildren(keys);
+        var pedal = keys.Single(key => key.Icon == Icons.Throttle).Area;
+        Devices.ReportTouch(1, TouchPhase.Began, pedal.ScreenPoint(new(0.5f, 0.2f)));
+        Run(0.1f);
+        Assert.InRange(Axes.Gas, 0.2f, 0.6f);
+        Devices.ReportTouch(1, TouchPhase.Moved, pedal.ScreenPoint(new(0.5f, 0.8f)));
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+        ControlSettingsRuntime.SetIsProgressiveGas(false);
+        Devices.ReportTouch(1, TouchPhase.Moved, pedal.ScreenPoint(new(0.5f, 0.2f)));
+        Run(0.1f);
+        Assert.Equal(1, Axes.Gas);
+    }
+
     [Theory]
     [InlineData(0.04f, 0f)]
     [InlineData(0.5f, 0.4737f)]
