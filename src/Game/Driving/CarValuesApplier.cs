@@ -55,11 +55,18 @@ public sealed partial class CarValuesApplier : Component
     void ApplyAllValues(CarValuesManager values)
     {
         if (!values.IsReadyForConsumers) return;
-        if (CarDriveReady.IsWeightInRange(values.Weight)) body.Mass = values.Weight;
+        if (CarDriveReady.IsWeightInRange(values.Weight)) Weigh(values.Weight);
         carManager.carController.brakeTorque = baseMaxBrakeTorque * values.Brakes;
         float multiplier = GetTireMultiplier(values.Tires);
         for (int i = 0; i < carManager.axles.Count; i++)
             foreach (var wheel in carManager.axles[i].Wheels) FitTyre(wheel, i == 0, multiplier);
+    }
+
+    /// <summary>The inertia changes with the mass, otherwise a car that got lighter would turn in more slowly.</summary>
+    void Weigh(float mass)
+    {
+        body.Inertia *= mass / body.Mass;
+        body.Mass = mass;
     }
 
     void FitTyre(Wheel wheel, bool isFront, float multiplier)

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrava.Engine.Numbers;
 using Kestrava.Engine.Physics;
 using Kestrava.Tests.Driving;
@@ -45,6 +46,38 @@ public class HandlingTests
             drive.Run(1, () => new(Gas: gas, Steer: 0.4f));
             return drive.Last.Heading - before;
         }
+    }
+
+    [Fact]
+    public void A_car_that_got_lighter_does_not_turn_in_more_slowly()
+    {
+        Assert.InRange(TurnIn(0.8f) / TurnIn(1), 0.98f, 1.1f);
+
+        static float TurnIn(float weight)
+        {
+            var drive = new TestDrive("coupe");
+            drive.Car.carValuesManager.Weight *= weight;
+            Manoeuvres.Reach(drive, 60);
+            float before = drive.Last.Heading;
+            drive.Run(0.3f, () => new(Steer: 1));
+            return drive.Last.Heading - before;
+        }
+    }
+
+    [Fact]
+    public void A_jumping_car_levels_out_and_turns_its_nose_into_its_flight()
+    {
+        var drive = new TestDrive("coupe");
+        var inertia = drive.Body.Inertia;
+        drive.Body.Position += new Vector3(0, 20, 0);
+        drive.Body.Rotation = Maths.Euler(0, 30, 20);
+        drive.Body.Velocity = new(0, 5, 25);
+        drive.Run(2);
+        var flight = drive.Last;
+        drive.Run(5);
+        Assert.InRange(MathF.Abs(flight.Roll), 0, 10);
+        Assert.InRange(MathF.Abs(flight.Heading), 0, 15);
+        Assert.Equal(inertia, drive.Body.Inertia);
     }
 
     [Theory, InlineData("pickup"), InlineData("suv")]

@@ -30,35 +30,30 @@ public sealed class CarAirStabilizer : Component
     public float _yawInertiaMultiplier = 1.5f; // lower, so that the nose still comes round
     public float _inertiaTransitionSpeed = 4; // per second
 
-    Vector3 baseInertia, airborneInertia;
-    bool wasAirborne, isReady;
+    Vector3 baseInertia; // of the car on its wheels; its weight may have changed since the last jump
+    bool wasAirborne;
 
-    protected override void Started()
-    {
-        baseInertia = _rigidbody.Inertia;
-        airborneInertia = baseInertia * new Vector3(_rollPitchInertiaMultiplier, _yawInertiaMultiplier, _rollPitchInertiaMultiplier);
-        isReady = true;
-    }
-
-    protected override void Disabled()
-    {
-        if (isReady) _rigidbody.Inertia = baseInertia;
-    }
+    protected override void Disabled() => Land();
 
     protected override void PhysicsStep()
     {
-        if (!isReady) return;
         if (!_jumpDetector.IsAirborne)
         {
-            if (wasAirborne && _inertiaScalingEnabled) _rigidbody.Inertia = baseInertia;
-            wasAirborne = false;
+            Land();
             return;
         }
-        wasAirborne = true;
+        if (!wasAirborne) (wasAirborne, baseInertia) = (true, _rigidbody.Inertia);
         Level();
         if (_velocityHeadingEnabled) TurnIntoFlight();
-        if (_inertiaScalingEnabled)
-            _rigidbody.Inertia = Vector3.Lerp(_rigidbody.Inertia, airborneInertia, Maths.Clamp01(_inertiaTransitionSpeed * Clock.FixedStep));
+        if (!_inertiaScalingEnabled) return;
+        var airborneInertia = baseInertia * new Vector3(_rollPitchInertiaMultiplier, _yawInertiaMultiplier, _rollPitchInertiaMultiplier);
+        _rigidbody.Inertia = Vector3.Lerp(_rigidbody.Inertia, airborneInertia, Maths.Clamp01(_inertiaTransitionSpeed * Clock.FixedStep));
+    }
+
+    void Land()
+    {
+        if (wasAirborne) _rigidbody.Inertia = baseInertia;
+        wasAirborne = false;
     }
 
     void Level()
