@@ -428,6 +428,7 @@ public sealed class OfflineEventTests : IDisposable
     [InlineData(true, 115, 0, false)] // the course may go on another way than the path below the car
     [InlineData(false, 115, 0, true)]
     [InlineData(false, 125, 180, false)] // the path of oncoming cars
+    [InlineData(false, 115, 60, false)] // a path that crosses the car's way
     public void Steering_assist_works_in_events_except_at_crossings(bool isEvent, float metres, float yaw, bool isHeld)
     {
         References.SetWorldBakeRuntimeReferences(new() { navNetwork = SmallTown.Network });
