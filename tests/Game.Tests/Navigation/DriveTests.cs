@@ -275,6 +275,28 @@ public sealed class DriveTests(ITestOutputHelper output)
         Assert.True(ways > 50, $"only {ways} ways");
     }
 
+    /// <summary>After a jump or a reset, the steering assist has to find the road again. Otherwise it pulls the car across it.</summary>
+    [Fact]
+    public void A_car_that_drives_along_its_road_is_never_taken_for_one_that_turns_round()
+    {
+        const float every = 10; // metres
+        var network = Island();
+        var state = NavRoadFollowState.Create();
+        FollowDestHint nowhere = new(false, -1, -1, -1);
+        for (int edge = 0; edge < network.edges.Length; edge++)
+        {
+            if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0) continue;
+            for (float s = 2; s < network.edges[edge].length; s += every)
+                for (int beside = -1; beside <= 1; beside++)
+                {
+                    var road = NavQuery.SampleFrame(network, new(edge, s, beside, 0));
+                    state.Reset();
+                    NavRoadFollow.Tick(network, road.worldPosition, road.tangent, 5, ref state, ref nowhere, allowChosenStep: true);
+                    Assert.True(state.occupied.IsValid && (network.edges[state.occupied.edgeId].flags & NavEdgeFlags.UTurn) == 0, $"at {road.worldPosition:0}");
+                }
+        }
+    }
+
     [Fact]
     public void The_navigation_log_tells_why_a_route_has_changed()
     {

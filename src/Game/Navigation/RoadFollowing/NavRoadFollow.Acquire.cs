@@ -115,10 +115,12 @@ public static partial class NavRoadFollow
     static int Rank(in Traveller car, ref NavRoadFollowState state, ref int count, bool pastTravelEnd)
     {
         var last = state.occupied;
-        if (!last.IsValid)
-            for (int i = count - 1; i >= 0; i--)
-                if ((car.Edge(state.gatherScratch[i].location.edgeId).flags & Kinds) == NavEdgeFlags.Road && !IsHeadingCompatible(car, state.gatherScratch[i]))
-                    Remove(ref state, ref count, i);
+        for (int i = count - 1; i >= 0 && !last.IsValid; i--)
+        {
+            var flags = car.Edge(state.gatherScratch[i].location.edgeId).flags;
+            bool isOncoming = (flags & Kinds) == NavEdgeFlags.Road && !IsHeadingCompatible(car, state.gatherScratch[i]);
+            if (isOncoming || (flags & NavEdgeFlags.UTurn) != 0) Remove(ref state, ref count, i); // a car that drives along is not turning round
+        }
         state.debugGatherCount = count;
         if (count == 0) return -1;
         var candidates = state.gatherScratch.AsSpan(0, count);
