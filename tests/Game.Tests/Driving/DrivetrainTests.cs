@@ -1,3 +1,4 @@
+using Kestrava.Engine.Numbers;
 using Kestrava.Game.Driving.Drivetrain;
 using Kestrava.Game.Driving.Steering;
 using Kestrava.Game.Driving.Wheels;
@@ -62,6 +63,41 @@ public class DrivetrainTests
         int cruising = drive.Last.Gear;
         drive.Run(1.5f, () => new(Gas: 1));
         Assert.True(drive.Last.Gear < cruising);
+    }
+
+    [Fact]
+    public void An_automatic_gearbox_does_not_shift_to_and_fro_uphill()
+    {
+        var track = new Kestrava.Tests.Driving.TestDrive("hatch", slope: 7.4f);
+        Assert.InRange(CountShifts(track, 30, gas: 1), 1, 5);
+        Assert.InRange(track.Last.Speed * 3.6f, 80, 120);
+
+        var road = new Kestrava.Tests.Driving.TestDrive("hatch", slope: 5.7f);
+        Kestrava.Tests.Driving.Manoeuvres.Reach(road, 60);
+        road.Car.carController.ActivateCruiseControl();
+        Assert.InRange(CountShifts(road, 30, gas: 0), 0, 12);
+
+        static int CountShifts(Kestrava.Tests.Driving.TestDrive drive, float seconds, float gas)
+        {
+            int from = drive.Log.Count;
+            drive.Run(seconds, () => new(Gas: gas));
+            return drive.Log.Skip(from).Zip(drive.Log.Skip(from + 1)).Count(step => step.First.Gear != step.Second.Gear);
+        }
+    }
+
+    [Fact]
+    public void An_automatic_gearbox_shifts_up_soon_after_the_top_of_a_hill()
+    {
+        const float Slope = 5.7f;
+        var road = new Kestrava.Tests.Driving.TestDrive("saloon", slope: Slope);
+        Kestrava.Tests.Driving.Manoeuvres.Reach(road, 100);
+        road.Car.carController.ActivateCruiseControl();
+        road.Run(18);
+        float speed = road.Last.Speed;
+        road.Body.Teleport(new(0, 0.3f, 0), Maths.Euler(Slope, 180, 0)); // the way down
+        road.Body.Velocity = road.Body.Forward * speed;
+        road.Run(2, () => new(Gas: 0.25f));
+        Assert.InRange(road.Last.Rpm, 0, 0.6f * road.Car.engineCalculator.maxRPM);
     }
 
     [Fact]

@@ -1,4 +1,5 @@
 using Kestrava.Engine.Numbers;
+using Kestrava.Engine.Physics;
 using Kestrava.Engine.Time;
 using Kestrava.Game.Driving.Input;
 
@@ -15,6 +16,7 @@ public sealed partial class Transmission
     const float LimiterGas = 0.2f, WHEELSPIN_GAS_THRESHOLD = 0.1f;
     const int MAX_GEAR_SCAN_STEP = 2;
     const float SHIFT_REVERSAL_DELAY = 0.7f; // seconds before it may shift back again
+    const float DownshiftRoom = 0.15f; // share of the rpm that a downshift uphill leaves free; with less it would have to shift up again at once
 
     // kickdown: above 80 % gas, every style revs higher
     const float KickdownTarget = 0.82f, KickdownFloor = 0.5f; // shares of the highest rpm
@@ -134,13 +136,24 @@ public sealed partial class Transmission
         (_lastShiftTime, _lastShiftDirection) = (Clock.Time, direction);
     }
 
-    bool WantsUpshift(float rpm, float predicted, in Wish wish) =>
-        carManager.wheelsGrounded && !carManager.isLaunchCoupling && predicted >= MIN_UPSHIFT_RPM
-        && MathF.Abs(predicted - wish.TargetRpm) + upshiftHysteresisRpm < MathF.Abs(rpm - wish.TargetRpm);
+    bool WantsUpshift(float rpm, float predicted, in Wish wish)
+    {
+        float target = wish.TargetRpm + ClimbShare(predicted) * (_accelTargetRpm - _cruiseTargetRpm); // the climb counts like gas
+        return carManager.wheelsGrounded && !carManager.isLaunchCoupling && predicted >= MIN_UPSHIFT_RPM
+            && MathF.Abs(predicted - target) + upshiftHysteresisRpm < MathF.Abs(rpm - target);
+    }
 
     bool WantsDownshift(float rpm, float predicted, in Wish wish) =>
-        predicted <= wish.SafeDownshiftRpm
+        predicted <= wish.SafeDownshiftRpm * (1 - MathF.Min(ClimbShare(predicted), DownshiftRoom))
         && (rpm < wish.FloorRpm || MathF.Abs(predicted - wish.TargetRpm) + downshiftHysteresisRpm < MathF.Abs(rpm - wish.TargetRpm));
+
+    /// <summary>The share of the engine's power at this rpm that the climb takes. Without it, cars would shift to and fro uphill.</summary>
+    float ClimbShare(float rpm)
+    {
+        var body = carManager.carRigidbody;
+        float climbing = body.Mass * PhysicsWorld.Gravity * MathF.Max(body.Velocity.Y, 0); // W
+        return climbing / MathF.Max(EvaluateTorqueFast(rpm) * rpm * MathF.Tau / 60, 1);
+    }
 
     // ---- the engine's torque as a table
 
