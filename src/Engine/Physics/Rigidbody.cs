@@ -90,6 +90,15 @@ public sealed class Rigidbody : Component
     /// <summary>Seconds of stillness before it sleeps.</summary>
     public float SleepDelay { get; set; } = 1;
 
+    /// <summary>Does not fall asleep, however slowly it moves.</summary>
+    public bool StaysAwake
+    {
+        set
+        {
+            if (body != null) body.DeactivationTime = value ? TimeSpan.MaxValue : TimeSpan.FromSeconds(SleepDelay);
+        }
+    }
+
     /// <summary>For small fast things that would pass through walls.</summary>
     public bool IsFast { get; set; }
 

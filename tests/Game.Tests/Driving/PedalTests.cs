@@ -74,6 +74,14 @@ public class PedalTests
     }
 
     [Fact]
+    public void A_car_that_sets_off_slowly_does_not_stop_again()
+    {
+        var drive = new TestDrive("hatch");
+        drive.Run(8, () => new(Gas: 0.2f));
+        Assert.InRange(drive.Last.Speed, 1.2f, 3);
+    }
+
+    [Fact]
     public void Half_gas_moves_a_car_whose_front_wheels_are_turned()
     {
         var drive = new TestDrive("electric");

@@ -21,7 +21,9 @@ public sealed class FourWheels : Component
     protected override void PhysicsStep()
     {
         if (!Simulates) return;
-        if (Array.Exists(Wheels, static wheel => wheel.MotorTorque != 0)) Body.Wake();
+        bool isDriven = Array.Exists(Wheels, static wheel => wheel.MotorTorque != 0);
+        Body.StaysAwake = isDriven; // it would otherwise stop again when it sets off slowly
+        if (isDriven) Body.Wake();
         if (Body.IsSleeping) return;
         FindGround();
         var up = Body.Up;
