@@ -82,6 +82,14 @@ public class PedalTests
     }
 
     [Fact]
+    public void An_electric_car_is_slower_backwards_than_forwards()
+    {
+        var drive = new TestDrive("arc");
+        drive.Run(15, () => new(Brake: 1));
+        Assert.InRange(drive.Last.Speed * 3.6f, 60, 110);
+    }
+
+    [Fact]
     public void Half_gas_moves_a_car_whose_front_wheels_are_turned()
     {
         var drive = new TestDrive("electric");

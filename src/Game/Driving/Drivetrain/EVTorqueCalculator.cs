@@ -11,6 +11,8 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
     const float LeastChargingRpm = 100;
     const float CoastingShare = 0.1f; // of the full regeneration
     const float HighestOverMax = 1.01f;
+    const float ReverseShare = 0.3f; // of the highest rpm
+    const float ReverseFade = 1000;  // rpm below that, over which the torque ends
 
     [Needed] public CarManager carManager = null!;
 
@@ -51,10 +53,13 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
         currentRPM = MathF.Min(MathF.Abs(driveRatio * averageDrivenWheelRpm), HighestOverMax * maxMotorRPM);
         float throttle = Maths.Clamp01(throttleInput), brake = Maths.Clamp01(brakeInput);
         bool isPushing = throttle > PressedPedal;
-        engineOutputTorque = isPushing ? throttle * EvaluateTorque(currentRPM) : 0;
+        engineOutputTorque = isPushing ? throttle * EvaluateTorque(currentRPM) * ReverseLimit() : 0;
         currentRegenTorque = isPushing || currentRPM <= LeastChargingRpm ? 0
             : (brake > PressedPedal ? brake : CoastingShare) * motorTorque * regenStrength;
     }
+
+    /// <summary>0 to 1. Without it, the car would be as fast backwards as forwards.</summary>
+    float ReverseLimit() => Direction < 0 ? Maths.Clamp01((ReverseShare * maxMotorRPM - currentRPM) / ReverseFade) : 1;
 
     public float GetCurrentEngineOutputTorque() => isInitialized ? engineOutputTorque : 0;
     public float GetTorqueAtWheels() => isInitialized ? engineOutputTorque * driveRatio * Direction : 0;
