@@ -318,9 +318,7 @@ public class SoundTests
     {
         short[] song = [.. Enumerable.Range(0, 2 * 14 * Rate.Hertz).Select(static i => (short)(9000 * MathF.Cos(0.01f * i + 1e-9f * i * i)))];
         Write("music/song", ClipFile.Pack(song, channels: 2));
-        Worker.IsAwaited = true;
         float[] unpacked = Play(AudioClip.Music("music/song")), whole = Play(new("song", song, channels: 2));
-        Worker.IsAwaited = false;
         Directory.Delete(Storage.BakedFolder, recursive: true);
         Assert.InRange(whole.Zip(unpacked, static (one, other) => MathF.Abs(one - other)).Max(), 0, 1e-6f);
 

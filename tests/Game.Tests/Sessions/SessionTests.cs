@@ -590,10 +590,8 @@ public sealed class SessionTests : Stage
         Run(0.1);
         bob.Receive();
         for (int i = 0; i < 7; i++) bob.Peer.Announce(bob.Peer.Prepare(StableHash.Of(ParkedCar), [new()]));
-        Worker.IsAwaited = true;
         Manager.StartPlayNow();
         RunUntil(() => IsInWorld && IsCalm);
-        Worker.IsAwaited = false;
         var met = new List<NetworkedObject>();
         SceneLoader.FindAll(met);
         Assert.Equal(7, met.Count(static one => one.Object.Name == ParkedCar));
