@@ -156,4 +156,8 @@ public class RoutineTests
         [MethodImpl(MethodImplOptions.NoInlining)] // otherwise this method would still hold the task
         static void Lose() => _ = Task.FromException(new InvalidOperationException("lost"));
     }
+
+    /// <summary>Otherwise xunit would wait for ever for tasks that only another frame continues.</summary>
+    [Fact]
+    public void A_test_runs_in_the_context_of_its_game() => Assert.IsType<MainThread>(SynchronizationContext.Current);
 }
