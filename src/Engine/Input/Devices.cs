@@ -83,6 +83,12 @@ public static class Devices
     /// <summary>−1 to 1, triggers 0 to 1; up and right are positive. 0 at rest.</summary>
     public static float Axis(PadAxis axis) => padAxes[(int)axis];
 
+    // when the series of presses began that the press in this frame belongs to; the present time if there is none
+    internal static double SeriesOf(Key key) => PressSeries.BeganAt(held, (int)key);
+    internal static double SeriesOf(PadButton button) => PressSeries.BeganAt(heldPad, (int)button);
+    internal static double SeriesOfClick(Vector2 at) => PressSeries.BeganAt(heldMouse, (int)MouseButton.Left, at);
+    internal static double SeriesOfTouch(Vector2 at) => PressSeries.BeganAt(touches, 0, at);
+
     /// <summary>Acceleration of the device in g; zero where there is no such sensor.</summary>
     public static Vector3 Acceleration { get; private set; }
 

@@ -14,29 +14,31 @@ static class PressSeries
     const float SamePlace = 40; // units; hands are unsteady
 
     static readonly List<(object Device, long Key, Vector2 Place, double BeganAt, double PressedAt)> going = [];
-    static double beganAt, pressedAt;
 
-    /// <summary>When the series began that a press in this frame belongs to; of several, the latest. The present time if there is none.</summary>
-    public static double BeganAt => pressedAt == Clock.UnscaledTime ? beganAt : Clock.UnscaledTime;
-
+    /// <summary>When the series began that this press belongs to. The present time if there is no such press in this frame.</summary>
     /// <param name="on">the device; any object that stands for it</param>
     /// <param name="at">for mouse and fingers</param>
+    public static double BeganAt(object on, long key, Vector2 at = default) =>
+        Find(on, key, at) is >= 0 and var same && going[same].PressedAt == Clock.UnscaledTime ? going[same].BeganAt : Clock.UnscaledTime;
+
     public static void Add(object on, long key, Vector2 at = default)
     {
-        double now = Clock.UnscaledTime;
-        float near = SamePlace * MathF.Max(1, Display.Scale);
+        double now = Clock.UnscaledTime, began = now;
         going.RemoveAll(series => now >= series.PressedAt + Pause);
-        int same = going.FindIndex(series => series.Device == on && series.Key == key && Vector2.Distance(series.Place, at) < near);
-        double began = same < 0 ? now : going[same].BeganAt;
-        if (same >= 0) going.RemoveAt(same);
+        if (Find(on, key, at) is >= 0 and var same)
+        {
+            began = going[same].BeganAt;
+            going.RemoveAt(same);
+        }
         going.Add((on, key, at, began, now));
-        (beganAt, pressedAt) = (pressedAt == now ? Math.Max(beganAt, began) : began, now);
+    }
+
+    static int Find(object on, long key, Vector2 at)
+    {
+        float near = SamePlace * MathF.Max(1, Display.Scale);
+        return going.FindLastIndex(series => series.Device == on && series.Key == key && Vector2.Distance(series.Place, at) < near);
     }
 
     /// <summary>Call this when the player has chosen what the next press is for.</summary>
-    public static void End()
-    {
-        going.Clear();
-        pressedAt = double.NegativeInfinity;
-    }
+    public static void End() => going.Clear();
 }

@@ -186,7 +186,7 @@ public sealed class ConfirmationPanelController : Component
         if (!IsShown || !Devices.WasPressed(Key.F) && !Devices.WasPressed(PadButton.North) || !Focus.Reaches(strip.Object)) return;
         Focus.UseUpKey();
         if (Focus.IsShown && Focus.Current is Button other && other != askedOn && IsAnotherCard(other)) other.Press(); // selects it first, to show its price
-        else if (main != null && main.WasSeen) main.Press(); // level-locked items have no main button
+        else if (main != null && main.WasSeenBy(Key.F, PadButton.North)) main.Press(); // level-locked items have no main button
     }
 
     /// <summary>

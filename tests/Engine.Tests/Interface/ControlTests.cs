@@ -252,6 +252,7 @@ public class ControlTests
     [InlineData("Enter", 0.15f)]
     [InlineData("Enter", 0.5f)]
     [InlineData("a tap", 0.5f)]
+    [InlineData("Enter and another key", 0.5f)]
     public void A_series_of_presses_buys_nothing_that_appears_meanwhile(string press, float interval)
     {
         Display.Size = new(2560, 1440); // fine enough that a fingertip covers many pixels
@@ -281,6 +282,7 @@ public class ControlTests
         void Press(int i)
         {
             if (press == "Enter") Hand.Tap(Key.Enter);
+            else if (press == "Enter and another key") Hand.Tap(Key.Enter, Key.A + i);
             else if (press == "a tap") Hand.Tap(open.Area.ScreenPoint(new(i % 2 == 0 ? 0.42f : 0.58f, 0.5f)));
             else Hand.Click(open);
             GameLoop.Step(interval - 0.05f);
@@ -291,6 +293,26 @@ public class ControlTests
             old.Object.SetActive(false);
             next.Object.SetActive(true);
         }
+    }
+
+    [Fact]
+    public void A_single_click_buys_while_the_player_presses_a_key_again_and_again()
+    {
+        var buy = New<Button>(screen, 0, 0);
+        int bought = 0;
+        buy.Clicked += () => bought++;
+        buy.IsFinal = true;
+        buy.Object.SetActive(false);
+        for (int i = 0; i < 8; i++)
+        {
+            Hand.Tap(Key.A);
+            if (i == 2) buy.Object.SetActive(true);
+            GameLoop.Step(0.3f);
+        }
+        Hand.Press(Area.Of(buy).ScreenPoint(new(0.5f)));
+        Devices.ReportKey(Key.A, true);
+        Hand.Release();
+        Assert.Equal(1, bought);
     }
 
     [Fact]

@@ -38,17 +38,22 @@ public sealed class Button : Control, IPointerClick
     public (double Changed, double Answers) Since { get; set; }
 
     /// <summary>Whether the button has been here, with its present meaning, long enough for a press to be meant for it.</summary>
-    public bool WasSeen
+    public bool WasSeen => Clock.UnscaledTime >= Math.Max(Since.Answers, JumpedAt + SecondPress) + (IsFinal ? SecondPress : 0);
+
+    /// <summary>The same for a press of this key or pad button, which may belong to a series.</summary>
+    public bool WasSeenBy(Key key, PadButton? pad = null) =>
+        WasSeenBy(Math.Min(Devices.SeriesOf(key), pad is { } button ? Devices.SeriesOf(button) : Clock.UnscaledTime));
+
+    bool WasSeenBy(double series) => WasSeen && (!IsFinal || series > Math.Max(Math.Max(Since.Changed, JumpedAt), Focus.OnTopSince));
+
+    double JumpedAt
     {
         get
         {
-            double jumpedAt = double.NegativeInfinity;
+            double last = double.NegativeInfinity;
             for (var at = Object; at != null; at = at.Parent)
-                if (at.Get<Area>() is Area area) jumpedAt = Math.Max(jumpedAt, area.JumpedAt);
-            double from = Math.Max(Since.Answers, jumpedAt + SecondPress);
-            if (!IsFinal) return Clock.UnscaledTime >= from;
-            double since = Math.Max(Math.Max(Since.Changed, jumpedAt), Focus.OnTopSince);
-            return Clock.UnscaledTime >= from + SecondPress && PressSeries.BeganAt > since;
+                if (at.Get<Area>() is Area area) last = Math.Max(last, area.JumpedAt);
+            return last;
         }
     }
 
@@ -68,18 +73,18 @@ public sealed class Button : Control, IPointerClick
 
     public override void PointerDown(PointerEvent e)
     {
-        wasSeenWhenPressed = WasSeen;
+        wasSeenWhenPressed = WasSeenBy(e.Pointer == PointerEvent.Mouse ? Devices.SeriesOfClick(e.Position) : Devices.SeriesOfTouch(e.Position));
         base.PointerDown(e);
     }
 
     public void PointerClicked(PointerEvent e)
     {
-        if (!e.IsDragging && wasSeenWhenPressed) Act();
+        if (!e.IsDragging && wasSeenWhenPressed && WasSeen) Press();
     }
 
     protected internal override void Act()
     {
-        if (WasSeen) Press();
+        if (WasSeenBy(Key.Enter, PadButton.South) && WasSeenBy(Key.Space)) Press();
     }
 
     /// <summary>Does what a click does, however new the button is.</summary>

@@ -178,7 +178,7 @@ public sealed class NotificationPanel : HudEntity
         if (!saysYes && !(now.ShowDeclineButton && IsPressed(Key.N, PadButton.Down))) return;
         Focus.UseUpKey();
         if (!saysYes) TriggerDecline();
-        else if (yes != null && yes.WasSeen) OnAcceptClicked();
+        else if (yes != null && yes.WasSeenBy(Key.Y, PadButton.Up)) OnAcceptClicked();
     }
 
     /// <summary>While a screen is open, the pad's arrow buttons turn pages and move the focus, so only keys answer. Ctrl+Y is undo or redo there.</summary>

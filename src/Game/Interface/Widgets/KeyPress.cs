@@ -53,7 +53,7 @@ public sealed class KeyPress : Component
         bool isPressed = Devices.WasPressed(Key) || Pad is { } pad && !Focus.IsResting && Devices.WasPressed(pad); // driving uses every pad button
         if (Patience > 0) isPressed = IsMeant(isPressed, Devices.IsHeld(Key) || Pad is { } held && Devices.IsHeld(held));
         if (!isPressed || !Focus.Reaches(Object) || Focus.LetsTouchesThrough(Object)) return;
-        if (Focus.IsOpenToTouches(Object) && (Button.WasSeen || Key == Key.Escape)) Button.Press(); // nobody needs to read the way back
+        if (Focus.IsOpenToTouches(Object) && (Button.WasSeenBy(Key, Pad) || Key == Key.Escape)) Button.Press(); // nobody needs to read the way back
         Focus.UseUpKey(); // even if nothing was pressed
     }
 
