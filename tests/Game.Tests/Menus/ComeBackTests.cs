@@ -301,6 +301,7 @@ public sealed class ComeBackTests : WholeGame
     [Theory]
     [InlineData("FREE OPEN", null)]
     [InlineData("FREE OPEN", null, 27)] // calmly, once a second
+    [InlineData("Junkyard crate", null, 27)] // in the inventory; it opens the store
     [InlineData("Show", null)] // the upgrade that must be bought first
     [InlineData("Show", Key.F)]
     [InlineData("CANCEL", Key.Enter)] // the focus returns to the price of the car
@@ -308,6 +309,7 @@ public sealed class ComeBackTests : WholeGame
     {
         Until(static () => Menu.CurrentState == MenuState.Progress, "the reward of the day");
         if (label == "FREE OPEN") Menu.GoStore();
+        else if (label == "Junkyard crate") Menu.GoInventoryTab();
         else if (label == "Show")
         {
             Menu.GoUpgrade();
@@ -321,11 +323,11 @@ public sealed class ComeBackTests : WholeGame
             Press("BUY");
         }
         Steps(60);
-        var buttons = new List<ButtonLook>();
+        var buttons = new List<Button>();
         SceneLoader.FindAll(buttons);
-        var free = buttons.Last(button => button.Object.IsActive && button.Label == label);
-        Devices.ReportMouse(free.Area.ScreenPoint(At.Middle), Vector2.One);
-        Focus.Set(free.Control);
+        var free = buttons.Last(button => button.Object.IsActive && (button.Get<ButtonLook>() is ButtonLook look ? look.Label : button.Object.Name) == label);
+        Devices.ReportMouse(Area.Of(free).ScreenPoint(At.Middle), Vector2.One);
+        Focus.Set(free);
         Steps(10);
         int cash = CurrencyManager.Cash;
         for (int i = 0; i < 24; i++)

@@ -66,8 +66,9 @@ public sealed class InventoryPanelManager : Component
             (cells.CellWidth, cells.CellHeight) = (CarWidgets.CardWidth, CardHeight);
             (cells.Gap, cells.Padding) = (Surfaces.CardGap, new(6, 6, 6, 28));
         });
-        Area.Of(cards).Fill(Surfaces.Margin - 6, 138, Surfaces.Margin - 6, CrateWidget.Height + 40);
-        CrateWidget.Build(screen).Band(0, CrateWidget.Height, Surfaces.Margin, Surfaces.Margin, 28);
+        Area.Of(cards).Fill(Surfaces.Margin - 6, 150 + CrateWidget.Height, Surfaces.Margin - 6);
+        // above the cards, because the store, which the crates open, has prices at the bottom
+        CrateWidget.Build(screen).Band(1, CrateWidget.Height, Surfaces.Margin, Surfaces.Margin, 144);
         var nothing = screen.Nothing(Icons.Crate, "").Hang(At.Middle, 320, y: -20);
         screen.Object.Add<InventoryPanelManager>(made =>
         {
