@@ -53,7 +53,7 @@ static class SealedFile
     /// <summary>Throws if a save cannot be read at the moment or was written by a newer version, because continuing would overwrite it.</summary>
     public static void EnsureReadable(string path)
     {
-        if (!File.Exists(path)) return;
+        if (!File.Exists(path) && !File.Exists(path = CopyOf(path))) return;
         try
         {
             Span<byte> start = stackalloc byte[LocalSaveCrypto.HeaderBytes];

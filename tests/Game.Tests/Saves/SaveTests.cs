@@ -154,6 +154,17 @@ public sealed class SaveTests : SaveFolder
     }
 
     [Fact]
+    public void A_save_of_a_newer_game_version_is_also_refused_when_only_its_copy_is_left()
+    {
+        string path = PlayALittle().Files[0];
+        byte[] whole = File.ReadAllBytes(path);
+        File.Delete(path);
+        File.WriteAllBytes($"{path}.copy", [.. whole[..4], 2, .. whole[5..]]);
+        Start();
+        Assert.Contains("newer version", Assert.Throws<IOException>(LocalSaveMaintenance.EnsureReadable).Message);
+    }
+
+    [Fact]
     public void A_second_game_in_the_same_folder_is_told_that_one_is_already_running()
     {
         using (new FileStream(PathOf("running.lock"), FileMode.Create, FileAccess.ReadWrite, FileShare.None))
