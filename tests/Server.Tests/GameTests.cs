@@ -563,6 +563,21 @@ public sealed class GameTests : Town, IDisposable
         Until(() => APIManager.IsRealtimeReady && returns > 0 && (DateTime.UtcNow - APIManager.NetworkUtcNow).Duration().TotalMinutes < 1, seconds: 20);
     }
 
+    /// <summary>The player opens the laptop and clicks into the game, but the network needs longer than the attempts to renew the token.</summary>
+    [Fact]
+    public void A_woken_computer_reconnects_even_if_the_player_was_faster_than_the_network()
+    {
+        StartOnline();
+        EndTokens();
+        APIManager.ApplyNetworkTime(DateTime.UtcNow.AddHours(3), "test");
+        Wait(Stop);
+        Until(() => !APIManager.IsRealtimeReady, seconds: 5);
+        Devices.ReportFocus(true);
+        for (var end = DateTime.UtcNow.AddSeconds(12); DateTime.UtcNow < end;) Steps(1);
+        Wait(StartAgain);
+        Until(() => APIManager.IsRealtimeReady, seconds: 30);
+    }
+
     [Fact]
     public void A_game_started_before_the_server_gets_the_network_time_later()
     {

@@ -78,6 +78,7 @@ public sealed partial class APIManager
         await DisconnectWebSocket();
         if (ownedByReconnectEpisode && neighbours.Length > 0) await FindServerAsync();
         string? token = await GetAuthTokenForRealtimeAsync();
+        if (token is null) ScheduleWebSocketReconnectIfNeeded("no token"); // it has expired, and the server cannot be reached to renew it
         if (!IsRunning || token is null) return false;
 
         var socket = _websocket = new(++socketCount);
