@@ -276,24 +276,28 @@ public sealed class DriveTests(ITestOutputHelper output)
     }
 
     /// <summary>After a jump or a reset, the steering assist has to find the road again. Otherwise it pulls the car across it.</summary>
-    [Fact]
-    public void A_car_that_drives_along_its_road_is_never_taken_for_one_that_turns_round()
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)] // a car that comes too far to the middle of the road leaves its lane, too
+    public void A_car_that_drives_along_its_road_is_never_taken_for_one_that_turns_round(bool isReset)
     {
-        const float every = 10; // metres
+        const float every = 2, widest = 3; // metres
         var network = Island();
         var state = NavRoadFollowState.Create();
         FollowDestHint nowhere = new(false, -1, -1, -1);
         for (int edge = 0; edge < network.edges.Length; edge++)
         {
             if ((network.edges[edge].flags & NavEdgeFlags.Road) == 0) continue;
+            state.Reset();
             for (float s = 2; s < network.edges[edge].length; s += every)
-                for (int beside = -1; beside <= 1; beside++)
-                {
-                    var road = NavQuery.SampleFrame(network, new(edge, s, beside, 0));
-                    state.Reset();
-                    NavRoadFollow.Tick(network, road.worldPosition, road.tangent, 5, ref state, ref nowhere, allowChosenStep: true);
-                    Assert.True(state.occupied.IsValid && (network.edges[state.occupied.edgeId].flags & NavEdgeFlags.UTurn) == 0, $"at {road.worldPosition:0}");
-                }
+            {
+                float beside = isReset ? MathF.Sin(s) : -MathF.Min(s / 10, widest);
+                var road = NavQuery.SampleFrame(network, new(edge, s, beside, 0));
+                if (isReset) state.Reset();
+                NavRoadFollow.Tick(network, road.worldPosition, road.tangent, 5, ref state, ref nowhere, allowChosenStep: true);
+                bool isOnRoad = state.occupied.IsValid ? (network.edges[state.occupied.edgeId].flags & NavEdgeFlags.UTurn) == 0 : !isReset;
+                Assert.True(isOnRoad, $"at {road.worldPosition:0}");
+            }
         }
     }
 

@@ -115,11 +115,12 @@ public static partial class NavRoadFollow
     static int Rank(in Traveller car, ref NavRoadFollowState state, ref int count, bool pastTravelEnd)
     {
         var last = state.occupied;
-        for (int i = count - 1; i >= 0 && !last.IsValid; i--)
+        for (int i = count - 1; i >= 0; i--)
         {
-            var flags = car.Edge(state.gatherScratch[i].location.edgeId).flags;
-            bool isOncoming = (flags & Kinds) == NavEdgeFlags.Road && !IsHeadingCompatible(car, state.gatherScratch[i]);
-            if (isOncoming || (flags & NavEdgeFlags.UTurn) != 0) Remove(ref state, ref count, i); // a car that drives along is not turning round
+            int edge = state.gatherScratch[i].location.edgeId;
+            bool isOncoming = !last.IsValid && (car.Edge(edge).flags & Kinds) == NavEdgeFlags.Road && !IsHeadingCompatible(car, state.gatherScratch[i]);
+            bool isTurn = edge != last.edgeId && Is(car, edge, NavEdgeFlags.UTurn); // a car that drives along is not turning round
+            if (isOncoming || isTurn) Remove(ref state, ref count, i);
         }
         state.debugGatherCount = count;
         if (count == 0) return -1;
