@@ -442,7 +442,6 @@ public sealed class OfflineEventTests : IDisposable
         car.vehicleRigidbody.Velocity = Vector3.Transform(10 * Vector3.UnitZ, turn);
         for (int frame = 0; frame < 5; frame++) GameLoop.Step(1 / 60f);
         var hands = car.carManager!.roadFlowSteeringAssist;
-        Assert.True(hands.Occupied.IsValid);
         Assert.Equal(isHeld ? 1 : 0, hands.Authority);
     }
 }

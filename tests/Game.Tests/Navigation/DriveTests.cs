@@ -3,6 +3,7 @@ using Kestrava.Engine.Content;
 using Kestrava.Game.Foundation;
 using Kestrava.Game.Navigation;
 using Kestrava.Game.Navigation.Following;
+using Kestrava.Game.Navigation.Guidance;
 using Kestrava.Game.Navigation.RoadFollowing;
 using Kestrava.Tests.Navigation;
 using Xunit.Abstractions;
@@ -299,6 +300,37 @@ public sealed class DriveTests(ITestOutputHelper output)
                 Assert.True(isOnRoad, $"at {road.worldPosition:0}");
             }
         }
+    }
+
+    /// <summary>The paths of cars that turn off begin in the same place.</summary>
+    [Fact]
+    public void A_car_that_crosses_a_junction_is_only_held_on_the_way_straight_across()
+    {
+        const float every = 2, straight = 0.97f; // metres, cosine
+        var network = Island();
+        var state = NavRoadFollowState.Create();
+        FollowDestHint nowhere = new(false, -1, -1, -1);
+        int held = 0, wrong = 0;
+        foreach (var ingress in network.intersectionIngresses)
+        {
+            if (ingress.throughManeuverIndex < 0) continue;
+            var connector = network.intersectionConnectors[network.intersectionManeuvers[ingress.firstManeuver + ingress.throughManeuverIndex].firstConnector];
+            int way = network.intersectionConnectorEdges[connector.firstEdge + 1];
+            float length = network.edges[way].length;
+            if (Vector3.Dot(NavQuery.SampleTangent(network, new(way, 0, 0, 0)), NavQuery.SampleTangent(network, new(way, length, 0, 0))) < straight) continue;
+            for (float s = 0; s < length; s += every)
+            {
+                var car = NavQuery.SampleFrame(network, new(way, s, MathF.Sin(s), 0));
+                state.Reset();
+                var tick = NavRoadFollow.Tick(network, car.worldPosition, car.tangent, 5, ref state, ref nowhere, allowChosenStep: true);
+                if (tick.weight == 0 || (network.edges[state.occupied.edgeId].flags & NavEdgeFlags.Internal) == 0
+                    || RoadFlowSteeringAssist.MayTurnOff(network, state, car.tangent)) continue;
+                held++;
+                if (network.edges[state.occupied.edgeId].toNode != network.edges[way].toNode) wrong++;
+            }
+        }
+        output.WriteLine($"{wrong} of {held}");
+        Assert.InRange(wrong, 0, held / 20); // some junctions have two ways ahead
     }
 
     [Fact]

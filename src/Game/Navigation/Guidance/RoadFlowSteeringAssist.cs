@@ -21,8 +21,6 @@ public sealed partial class RoadFlowSteeringAssist : Component
     public const float DriverQuietSeconds = 1; // the assist stays off this long after the driver has steered
     public const float DriverOverride = 0.15f;
 
-    const float SameWay = 0.7f; // cosine of the widest angle between a car and the lane path it is on
-
     [Needed] public CarController _carController = null!;
     [Needed] public CarManager _carManager = null!;
 
@@ -103,7 +101,7 @@ public sealed partial class RoadFlowSteeringAssist : Component
         NavRoadFollow.CaptureHeldTOnRelease(ref _follow, _wasDriverSteering, isSteering);
         _wasDriverSteering = isSteering;
 
-        bool isOnRoad = tick.weight > 0 && _follow.occupied.IsValid && !MayTurnOff(_routeFollower.Network, heading, tick.occupiedTangent);
+        bool isOnRoad = tick.weight > 0 && _follow.occupied.IsValid && !MayTurnOff(_routeFollower.Network, _follow, heading);
         float pathYaw = isOnRoad ? NavRoadFollow.OccupiedEdgePathYawDegrees(_routeFollower.Network, _follow.occupied, _follow.lastAcceptedTravelSign,
             LookaheadMeters(speed), tick.occupiedTangent) : 0;
         var drift = _carManager.driftDetector;
@@ -122,13 +120,13 @@ public sealed partial class RoadFlowSteeringAssist : Component
     }
 
     /// <summary>
-    /// Inside an intersection, the lane path under the car may be one that turns off: always if it belongs to the oncoming lanes, or crosses the car's way
-    /// without having been chosen, and also in an event, whose course is not known here. The driver then steers alone.
+    /// Inside an intersection, the lane path under the car may be one that turns off: always if it belongs to the oncoming lanes, or ends in another direction
+    /// than the car's without having been chosen, and also in an event, whose course is not known here. The driver then steers alone.
     /// </summary>
-    bool MayTurnOff(NavNetwork network, Vector3 heading, Vector3 path) =>
-        (network.edges[_follow.occupied.edgeId].flags & NavEdgeFlags.Internal) != 0
-        && (_follow.lastAcceptedTravelSign < 0 || PlayerRouteNavigation.IsInEvent
-            || _follow.chosen < 0 && Vector3.Dot(heading, NavRoadFollow.Flatten(path)) < SameWay);
+    public static bool MayTurnOff(NavNetwork network, in NavRoadFollowState follow, Vector3 heading) =>
+        (network.edges[follow.occupied.edgeId].flags & NavEdgeFlags.Internal) != 0
+        && (follow.lastAcceptedTravelSign < 0 || PlayerRouteNavigation.IsInEvent
+            || follow.chosen < 0 && NavRoadFollow.TurnsOff(network, follow.occupied.edgeId, heading));
 
     /// <summary>Logs when the road, the way it was found or the control over the steering has changed.</summary>
     void LogNews(in NavRoadFollowTickResult tick, float speed)

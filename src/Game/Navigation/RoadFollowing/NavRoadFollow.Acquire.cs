@@ -119,7 +119,8 @@ public static partial class NavRoadFollow
         {
             int edge = state.gatherScratch[i].location.edgeId;
             bool isOncoming = !last.IsValid && (car.Edge(edge).flags & Kinds) == NavEdgeFlags.Road && !IsHeadingCompatible(car, state.gatherScratch[i]);
-            bool isTurn = edge != last.edgeId && Is(car, edge, NavEdgeFlags.UTurn); // a car that drives along is not turning round
+            // a car that drives along is not turning round, nor off
+            bool isTurn = edge != last.edgeId && (Is(car, edge, NavEdgeFlags.UTurn) || state.chosen < 0 && TurnsOff(car.Network, edge, car.Heading));
             if (isOncoming || isTurn) Remove(ref state, ref count, i);
         }
         state.debugGatherCount = count;
@@ -155,6 +156,14 @@ public static partial class NavRoadFollow
             if (best < 0 || MathF.Abs(candidates[i].location.t) < MathF.Abs(candidates[best].location.t)) best = i;
         }
         return best;
+    }
+
+    /// <summary>Whether a lane path through an intersection ends in another direction than the car's.</summary>
+    internal static bool TurnsOff(NavNetwork network, int edge, Vector3 heading)
+    {
+        const float sameWay = 0.8f; // cosine of the widest angle
+        return (network.edges[edge].flags & NavEdgeFlags.Internal) != 0
+            && Vector3.Dot(Flatten(heading), Flatten(NavQuery.SampleTangent(network, new(edge, network.edges[edge].length, 0, 0)))) < sameWay;
     }
 
     static bool IsInternalOf(NavNetwork network, int edge, int intersection) =>
