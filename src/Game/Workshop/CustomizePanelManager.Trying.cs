@@ -70,7 +70,7 @@ public sealed partial class CustomizePanelManager
         }
         Propose(new()
         {
-            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true,
+            Exchange = Reckon(list), About = list.Choices[index].FullName, IsPart = true, AsksAlways = repeat is not null,
             Kept = pending?.Kept, Reverted = pending?.Reverted ?? list.Reverted, Repeat = repeat,
         });
     }
@@ -92,7 +92,7 @@ public sealed partial class CustomizePanelManager
             Propose(change);
             return;
         }
-        part.Repeat = change?.Repeat;
+        (part.Repeat, part.AsksAlways) = (change?.Repeat, change is { AsksAlways: true });
         if (change is not null) (part.Kept, part.Reverted) = (change.Kept, change.Reverted);
     }
 

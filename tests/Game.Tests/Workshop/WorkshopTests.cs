@@ -157,6 +157,21 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
+    public void A_chosen_tyre_size_is_not_kept_unasked_with_a_rim_from_the_inventory()
+    {
+        var before = Car.FrontWheel;
+        Open("Wheels");
+        Tap("Star");
+        Answer("Buy");
+        List<Choice> drums = [];
+        Workshop.Object.FindInChildren(drums);
+        drums.First(static choice => choice.IsUpright).Chosen--;
+        Tap(Rim(before.rimId)!.displayName);
+        Open("Brakes");
+        Assert.Equal(before with { rimId = 3 }, Car.FrontWheel);
+    }
+
+    [Fact]
     public void Selecting_a_fitted_part_keeps_the_other_fitted_parts_marked()
     {
         Open("Body kit");
