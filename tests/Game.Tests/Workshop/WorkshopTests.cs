@@ -1124,11 +1124,14 @@ public sealed class WorkshopTests : WholeGame
     }
 
     [Fact]
-    public void The_camera_follows_a_moved_decal()
+    public void The_camera_follows_a_moved_decal_without_turning_or_zooming()
     {
+        const float Near = 2;
         Open("Vinyls");
         Tap("Square");
         Steps(120);
+        References.vehicleOrbitMode!.distance = Near;
+        Steps(60);
         var editor = Editor;
         var (before, angle) = (Seen(), Camera.Main!.Transform.Forward);
         var handle = editor.Object.FindInChildren<DecalHandles>()!.Move.Area.ScreenPoint(At.Middle);
@@ -1141,7 +1144,8 @@ public sealed class WorkshopTests : WholeGame
         Devices.ReportMouse(MouseButton.Left, false);
         Steps(120);
         Assert.InRange(Vector2.Distance(before, Seen()), 0, 0.03f);
-        Assert.InRange(Vector3.Dot(angle, Camera.Main!.Transform.Forward), 0.99f, 1.01f);
+        Assert.InRange(Vector3.Dot(angle, Camera.Main!.Transform.Forward), 0.999f, 1.001f);
+        Assert.Equal(Near, References.vehicleOrbitMode.distance);
 
         Vector2 Seen()
         {

@@ -45,6 +45,15 @@ public sealed partial class VehicleOrbitMode
     public void FocusOnPointWithNormal(Vector3 worldPoint, Vector3 worldNormal, float forcedDistance) =>
         FocusOnPointWithDirection(worldPoint, worldNormal, forcedDistance);
 
+    /// <summary>Moves on to another point without turning or zooming.</summary>
+    public void MoveFocus(Vector3 worldPoint)
+    {
+        if (target is not { IsThere: true }) return;
+        PrepareFocusState();
+        var (yaw, pitch, away) = isTransitioning ? (end.Yaw, end.Pitch, end.Distance) : (rotationX, rotationY, distance);
+        FrameFocus(worldPoint, Vector3.Transform(AsideAt(yaw, pitch), target.Rotation), away);
+    }
+
     /// <summary>Returns to the previous framing, but on the side where the camera is now, and no closer than before the focus.</summary>
     public void ClearFocus()
     {

@@ -372,17 +372,20 @@ public sealed partial class VinylPanelController : WorkshopPanel
         if (tried is null || source.Chosen == 0) TellTried(Found(References.VinylDatabase!.vinyls.FindIndex(vinyl => vinyl.netId == tried?.netId)));
     }
 
-    /// <param name="turns">false keeps the camera's angle</param>
+    /// <param name="turns">false keeps the camera's angle and distance</param>
     void FocusCameraOnHit(bool turns = true)
     {
         var decal = scene.GetVinylDataAtIndex(scene.selectedVinylIndex);
         var view = References.vehicleOrbitMode;
         if (isPlate || decal is null || view == null || !scene.TryFindPoint(new(decal.position.X, decal.position.Y), out var point)) return;
-        float distance = scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance;
+        if (!turns)
+        {
+            view.MoveFocus(point);
+            return;
+        }
         var away = (point - References.CurrentVehicle.CarManager!.Transform.Position)
             * new Vector3(cameraFocusHorizontalInflation, 1, cameraFocusHorizontalInflation);
-        if (turns) view.FocusOnPointWithDirection(point, away, distance);
-        else view.FocusOnPoint(point, distance);
+        view.FocusOnPointWithDirection(point, away, scene.target == VinylTarget.Window ? windowFocusDistance : bodyFocusDistance);
     }
 
     /// <summary>
