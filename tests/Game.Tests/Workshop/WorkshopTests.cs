@@ -939,18 +939,18 @@ public sealed class WorkshopTests : WholeGame
     public void A_decal_can_be_placed_on_a_wing_and_on_the_boot_below()
     {
         var skin = new CarSkin(CarContent.Car("trackcoupe"), Car, CarMaterial.Paint);
-        var (wing, place) = Below(-2.1f);
+        var (wing, place) = Below(-2.15f);
         var (boot, _) = Below(-1.9f);
-        Assert.InRange(wing - boot, 0.15f, 0.4f);
+        Assert.InRange(wing.Y - boot.Y, 0.15f, 0.4f);
         Assert.True(skin.TryFind(place, out var point));
-        Assert.Equal(wing, point.Y, 0.01f);
-        Assert.True(skin.TryFind(place, out point, boot)); // its frame began on the boot
-        Assert.Equal(boot, point.Y, 0.1f);
+        Assert.InRange(Vector3.Distance(wing, point), 0, 0.01f);
+        Assert.True(skin.TryFind(place, out point, boot.Y)); // its frame began on the boot
+        Assert.Equal(boot.Y, point.Y, 0.1f);
 
-        (float Height, Vector2 Place) Below(float z)
+        (Vector3 Point, Vector2 Place) Below(float z)
         {
             Assert.True(skin.TryHit(new(0, 3, z), -Vector3.UnitY, out var place, out var point, out _));
-            return (point.Y, place);
+            return (point, place);
         }
     }
 

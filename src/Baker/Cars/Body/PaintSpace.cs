@@ -99,8 +99,9 @@ sealed class PaintSpace
                 return foot + new Vector2(-p.X, design.NoseHeight - design.Clearance + Run(design.Nose - p.Z, p.Y - design.NoseHeight));
             default:
                 if (!deck) return foot + new Vector2(-left * Across(x, -p.Z, tail), up);
-                float edge = design.TailHeight + design.Kick;
-                return foot + new Vector2(p.X, edge - design.Clearance + Run(p.Z - design.Tail, p.Y - edge));
+                float edge = design.TailHeight + design.Kick, ahead = p.Z - design.Tail, above = p.Y - edge;
+                bool isWing = design.Spoiler == Spoiler.Wing && above > ahead; // it shares the place of the boot below
+                return foot + new Vector2(p.X, edge - design.Clearance + (isWing ? ahead : Run(ahead, above)));
         }
     }
 
