@@ -47,6 +47,15 @@ public class SuspensionTests
         Assert.True(drive.Last.Pitch < -0.4f); // lower in front
     }
 
+    [Fact]
+    public void A_rolling_car_does_not_swerve_while_its_steering_angle_is_changed()
+    {
+        Manoeuvres.Reach(drive, 100);
+        drive.Car.carSuspensionManager.PreviewSteering(45);
+        drive.Run(1);
+        Assert.InRange(MathF.Abs(drive.Last.Heading), 0, 2);
+    }
+
     [Theory]
     [InlineData(0.02f), InlineData(1)] // too little gas to move it, and all of it
     public void A_parked_car_does_not_sink_when_it_pulls_away(float gas)

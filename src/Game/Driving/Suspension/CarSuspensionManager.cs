@@ -15,6 +15,7 @@ namespace Kestrava.Game.Driving.Suspension;
 public sealed class CarSuspensionManager : Component
 {
     const float LeastSag = 0.05f; // m of travel that every spring has at least
+    const float Standing = 1; // m/s
 
     [Needed] public CarManager carManager = null!;
     public bool enableLogging;
@@ -133,19 +134,21 @@ public sealed class CarSuspensionManager : Component
         WriteIntoWheels(settings);
     }
 
-    /// <summary>The front wheels show the steering angle that is being changed, so nothing else may turn them.</summary>
-    public bool IsSteeringPreviewed { get; private set; }
+    bool isSteeringPreviewed;
+
+    /// <summary>The front wheels show the steering angle that is being changed. They do not while the car rolls, since it would swerve.</summary>
+    public bool IsSteeringPreviewed => isSteeringPreviewed && carManager.carRigidbody.Velocity.Length() < Standing;
 
     public void PreviewSteering(float steerAngle)
     {
         if (!MayPreview) return;
-        IsSteeringPreviewed = true;
-        TurnFrontWheels(steerAngle);
+        isSteeringPreviewed = true;
+        if (IsSteeringPreviewed) TurnFrontWheels(steerAngle);
     }
 
     public void ResetSteeringPreview()
     {
-        IsSteeringPreviewed = false;
+        isSteeringPreviewed = false;
         carManager.carRigidbody.Wake();
     }
 
