@@ -90,6 +90,17 @@ public class PedalTests
     }
 
     [Fact]
+    public void An_electric_car_that_has_spun_round_in_reverse_still_slows_down()
+    {
+        var drive = new TestDrive("electric");
+        Manoeuvres.Reach(drive, 90);
+        drive.Car.driftController.SetDriftMode(true);
+        drive.Car.SetTransmissionMode(Transmission.TransmissionMode.Reverse);
+        drive.Run(2, () => new(Brake: 1));
+        Assert.InRange(ForwardSpeed(drive), 0, 15);
+    }
+
+    [Fact]
     public void Half_gas_moves_a_car_whose_front_wheels_are_turned()
     {
         var drive = new TestDrive("electric");

@@ -53,13 +53,14 @@ public sealed class EVTorqueCalculator : Component, IMotorTorqueCalculator
         currentRPM = MathF.Min(MathF.Abs(driveRatio * averageDrivenWheelRpm), HighestOverMax * maxMotorRPM);
         float throttle = Maths.Clamp01(throttleInput), brake = Maths.Clamp01(brakeInput);
         bool isPushing = throttle > PressedPedal;
-        engineOutputTorque = isPushing ? throttle * EvaluateTorque(currentRPM) * ReverseLimit() : 0;
+        engineOutputTorque = isPushing ? throttle * EvaluateTorque(currentRPM) * ReverseLimit(averageDrivenWheelRpm) : 0;
         currentRegenTorque = isPushing || currentRPM <= LeastChargingRpm ? 0
             : (brake > PressedPedal ? brake : CoastingShare) * motorTorque * regenStrength;
     }
 
-    /// <summary>0 to 1. Without it, the car would be as fast backwards as forwards.</summary>
-    float ReverseLimit() => Direction < 0 ? Maths.Clamp01((ReverseShare * maxMotorRPM - currentRPM) / ReverseFade) : 1;
+    /// <summary>0 to 1. Without it, the car would be as fast backwards as forwards. A car that still rolls forwards is slowed down with full torque.</summary>
+    float ReverseLimit(float wheelRpm) =>
+        Direction < 0 && wheelRpm < 0 ? Maths.Clamp01((ReverseShare * maxMotorRPM - currentRPM) / ReverseFade) : 1;
 
     public float GetCurrentEngineOutputTorque() => isInitialized ? engineOutputTorque : 0;
     public float GetTorqueAtWheels() => isInitialized ? engineOutputTorque * driveRatio * Direction : 0;
