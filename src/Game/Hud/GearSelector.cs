@@ -81,15 +81,20 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
 
     public void Dragged(PointerEvent e)
     {
-        var part = Area.PartAt(e.Position);
-        if (isDragging) UpdateHandlePositionAlongPath(new(part.X * Width, (1 - part.Y) * Height));
+        if (isDragging) UpdateHandlePositionAlongPath(PlaceOf(e.Position));
+    }
+
+    Vector2 PlaceOf(Vector2 finger)
+    {
+        var part = Area.PartAt(finger);
+        return new(part.X * Width, (1 - part.Y) * Height);
     }
 
     public void PointerUp(PointerEvent e)
     {
         if (!isDragging) return;
         isDragging = false;
-        SelectGear(FindGearWithSwipe());
+        SelectGear(FindGearWithSwipe(isFlick: Vector2.Distance(PlaceOf(e.PressedAt), PlaceOf(e.Position)) >= swipeThreshold));
         currentPath.Clear();
     }
 
@@ -159,10 +164,9 @@ public sealed class GearSelector : Graphic, IPointerDown, IPointerUp, IPointerDr
     }
 
     /// <summary>The gear nearest to the knob. After a quick flick, only gears in its direction count.</summary>
-    Gear FindGearWithSwipe()
+    Gear FindGearWithSwipe(bool isFlick)
     {
         var swipe = handle - dragStartPosition;
-        bool isFlick = swipe.Length() >= swipeThreshold;
         var best = currentGear;
         float bestScore = Score(currentGear);
         foreach (var gear in GetConnectedGears(currentGear))

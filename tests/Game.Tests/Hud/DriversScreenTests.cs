@@ -699,6 +699,7 @@ public sealed class DriversScreenTests : SaveFolder
         Run(0.1f);
         Vector2 reverse = new(28, 28), neutral = new(28, 70), drive = new(28, 113), manual = new(70, 113), up = new(70, 70);
 
+        Assert.Equal(Transmission.TransmissionMode.Drive, Pull(drive - new Vector2(0, 15), drive - new Vector2(-9, 15))); // a finger slips on the knob's edge
         Assert.Equal(Transmission.TransmissionMode.Manual, Pull(drive, manual));
         Assert.Equal(Transmission.TransmissionMode.Manual, Pull(manual, up));
         Assert.Equal(Transmission.TransmissionMode.Drive, Pull(manual, up, manual, drive));
