@@ -53,6 +53,7 @@ static class PeopleBenchmark
         {
             var model = models.Cars[i]!;
             var car = Templates.Build(() => CarTemplate.Build(model, CarChassis.Of(model)));
+            car.Transform.Position = new(i * 5, 0.5f, 30);
             var seat = car.Get<CarSeats>()!.Seats[0];
             drivers[i].Object.SetParent(seat.root.Object);
             drivers[i].Transform.SetLocalPose(Vector3.Zero, Quaternion.Identity);
