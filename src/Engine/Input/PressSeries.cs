@@ -13,32 +13,26 @@ static class PressSeries
     const double Pause = 0.6; // seconds without such a press
     const float SamePlace = 40; // units; hands are unsteady
 
-    static readonly List<(object Device, long Key, Vector2 Place, double BeganAt, double PressedAt)> going = [];
+    static readonly List<(object Device, long Key, Vector2 Place, double BeganAt, double PressedAt)> presses = []; // of the last moments
 
     /// <summary>When the series began that this press belongs to. The present time if there is no such press in this frame.</summary>
     /// <param name="on">the device; any object that stands for it</param>
     /// <param name="at">for mouse and fingers</param>
-    public static double BeganAt(object on, long key, Vector2 at = default) =>
-        Find(on, key, at) is >= 0 and var same && going[same].PressedAt == Clock.UnscaledTime ? going[same].BeganAt : Clock.UnscaledTime;
+    public static double BeganAt(object on, long key, Vector2 at = default) => BeganAt(on, key, at, pressedFrom: Clock.UnscaledTime);
 
     public static void Add(object on, long key, Vector2 at = default)
     {
-        double now = Clock.UnscaledTime, began = now;
-        going.RemoveAll(series => now >= series.PressedAt + Pause);
-        if (Find(on, key, at) is >= 0 and var same)
-        {
-            began = going[same].BeganAt;
-            going.RemoveAt(same);
-        }
-        going.Add((on, key, at, began, now));
+        presses.RemoveAll(static press => Clock.UnscaledTime >= press.PressedAt + Pause);
+        presses.Add((on, key, at, BeganAt(on, key, at, pressedFrom: 0), Clock.UnscaledTime));
     }
 
-    static int Find(object on, long key, Vector2 at)
+    static double BeganAt(object on, long key, Vector2 at, double pressedFrom)
     {
         float near = SamePlace * MathF.Max(1, Display.Scale);
-        return going.FindLastIndex(series => series.Device == on && series.Key == key && Vector2.Distance(series.Place, at) < near);
+        var same = presses.Where(press => press.Device == on && press.Key == key && press.PressedAt >= pressedFrom && Vector2.Distance(press.Place, at) < near);
+        return same.Select(static press => press.BeganAt).Append(Clock.UnscaledTime).Min();
     }
 
     /// <summary>Call this when the player has chosen what the next press is for.</summary>
-    public static void End() => going.Clear();
+    public static void End() => presses.Clear();
 }

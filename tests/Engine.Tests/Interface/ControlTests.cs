@@ -252,6 +252,7 @@ public class ControlTests
     [InlineData("Enter", 0.15f)]
     [InlineData("Enter", 0.5f)]
     [InlineData("a tap", 0.5f)]
+    [InlineData("a tap beside the last one", 0.25f)]
     [InlineData("Enter and another key", 0.5f)]
     public void A_series_of_presses_buys_nothing_that_appears_meanwhile(string press, float interval)
     {
@@ -284,6 +285,7 @@ public class ControlTests
             if (press == "Enter") Hand.Tap(Key.Enter);
             else if (press == "Enter and another key") Hand.Tap(Key.Enter, Key.A + i);
             else if (press == "a tap") Hand.Tap(open.Area.ScreenPoint(new(i % 2 == 0 ? 0.42f : 0.58f, 0.5f)));
+            else if (press == "a tap beside the last one") Hand.Tap(open.Area.ScreenPoint(new(i == 0 ? 0.5f : i % 2 == 0 ? 0.39f : 0.61f, 0.5f)));
             else Hand.Click(open);
             GameLoop.Step(interval - 0.05f);
         }
