@@ -58,7 +58,9 @@ public static class Focus
         if (control != null) control.FocusGained();
     }
 
-    /// <summary>When the player began to see what is on top now: a screen or dialog has opened, or the one above it has closed.</summary>
+    /// <summary>
+    /// When the player began to see what is on top now: a screen or dialog has opened, the one above it has closed, or the focus has moved on by itself.
+    /// </summary>
     internal static double OnTopSince => openedAt;
 
     /// <summary>
@@ -184,6 +186,7 @@ public static class Focus
         bool acts = Clock.UnscaledTime >= entersFrom && Devices.WasPressed(Key.Enter)
             || !IsResting && (!Taken.Space && Devices.WasPressed(Key.Space) || Devices.WasPressed(PadButton.South));
         if ((acts || wanted != Vector2.Zero) && Current is Control aside && !IsOnTop(aside.Object)) Choose(null); // clicked while this screen opened
+        bool isGone = (object?)current != null && Current == null;
         if (isUntouched) Choose(Arrows.FindFirst(panel));
         isUntouched &= Clock.UnscaledTime < openedAt + FillsWithin || StandsOutside(panel);
         if (Current == null) Choose(Arrows.FindInPlace(panel, row, place));
@@ -192,6 +195,7 @@ public static class Focus
             Choose(Arrows.FindFirst(panel));
             isUntouched = StandsOutside(panel);
         }
+        if (isGone && Current != null) openedAt = Clock.UnscaledTime; // the next press may still be meant for what was there
         if (Current is Control now) (row, place) = (now.Object.Parent, Arrows.MiddleOf(now));
 
         if (Current is Grip { IsHeld: true } grip)

@@ -1,3 +1,4 @@
+using Kestrava.Engine.Input;
 using Kestrava.Engine.Interface;
 using Kestrava.Engine.Objects;
 using Kestrava.Game.Events.Online;
@@ -51,6 +52,35 @@ public sealed class LobbyScreenTests : IDisposable
         {
             Show(drivers, canRaise: true);
             Assert.Equal("Drivers", Focus.Current!.Object.Parent!.Name);
+        }
+    }
+
+    /// <summary>Impatient drivers go on pressing Enter when the last place has been taken.</summary>
+    [Fact]
+    public void Inviting_again_and_again_does_not_raise_the_stake_when_the_lobby_is_full()
+    {
+        var pressed = new List<RacePress>();
+        lobby.Pressed += pressed.Add;
+        Show(drivers: 7, canRaise: true);
+        GameLoop.Step(1);
+        for (int i = 0; i < 6; i++)
+        {
+            if (i == 3) Show(drivers: 8, canRaise: true);
+            Enter();
+            GameLoop.Step(0.4f);
+        }
+        Assert.Equal([RacePress.InviteAll, RacePress.InviteAll, RacePress.InviteAll], pressed);
+        GameLoop.Step(0.3f);
+        Enter();
+        Assert.Equal(RacePress.Raise, pressed[^1]);
+
+        static void Enter()
+        {
+            foreach (bool isDown in (bool[])[true, false])
+            {
+                Devices.ReportKey(Key.Enter, isDown);
+                GameLoop.Step(0.01f);
+            }
         }
     }
 
