@@ -231,6 +231,11 @@ public class ControlTests
             Act();
             Assert.Equal(expected += 2, presses);
         }
+        Hand.Press(button.Area.ScreenPoint(new(0.5f)));
+        button.Renew();
+        GameLoop.Step(1);
+        Hand.Release();
+        Assert.Equal(expected, presses); // the press was meant for what the button did before
 
         void Act()
         {

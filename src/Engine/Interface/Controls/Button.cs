@@ -63,7 +63,11 @@ public sealed class Button : Control, IPointerClick
     /// <summary>The player has aimed at this button, which was only built anew while it was pressed.</summary>
     internal void Recognise() => Since = (double.NegativeInfinity, double.NegativeInfinity);
 
-    void Appear(float answersAfter) => Since = (Clock.UnscaledTime, Clock.UnscaledTime + answersAfter);
+    void Appear(float answersAfter)
+    {
+        Since = (Clock.UnscaledTime, Clock.UnscaledTime + answersAfter);
+        wasSeenWhenPressed = false; // a press that still lasts was meant for what was there before
+    }
 
     protected internal override void Enabled()
     {
