@@ -303,8 +303,10 @@ public class ControlTests
     }
 
     [Fact]
-    public void A_single_click_buys_while_the_player_presses_a_key_again_and_again()
+    public void A_single_press_buys_while_the_driver_pulls_the_handbrake_again_and_again()
     {
+        screen.Object.Add<FocusPanel>();
+        Focus.Taken = (Space: true, Stick: false);
         var buy = New<Button>(screen, 0, 0);
         int bought = 0;
         buy.Clicked += () => bought++;
@@ -312,14 +314,18 @@ public class ControlTests
         buy.Object.SetActive(false);
         for (int i = 0; i < 8; i++)
         {
-            Hand.Tap(Key.A);
+            Hand.Tap(Key.Space);
             if (i == 2) buy.Object.SetActive(true);
             GameLoop.Step(0.3f);
         }
         Hand.Press(Area.Of(buy).ScreenPoint(new(0.5f)));
-        Devices.ReportKey(Key.A, true);
+        Devices.ReportKey(Key.Space, true);
         Hand.Release();
         Assert.Equal(1, bought);
+        Devices.ReportKey(Key.Space, false);
+        GameLoop.Step(0.3f);
+        Hand.Tap(Key.Enter, Key.Space);
+        Assert.Equal(2, bought);
     }
 
     [Fact]

@@ -88,7 +88,7 @@ public sealed class Button : Control, IPointerClick
 
     protected internal override void Act()
     {
-        if (WasSeenBy(Key.Enter, PadButton.South) && WasSeenBy(Key.Space)) Press();
+        if (WasSeenBy(Key.Enter, PadButton.South) && (Focus.Taken.Space || WasSeenBy(Key.Space))) Press();
     }
 
     /// <summary>Does what a click does, however new the button is.</summary>
