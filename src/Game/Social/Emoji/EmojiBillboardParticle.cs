@@ -25,7 +25,7 @@ public sealed class EmojiBillboardParticle : Component, IWorldShiftListener
         emoji.Transform.Position = position;
         var canvas = emoji.Add<WorldCanvas>(canvas =>
             (canvas.Size, canvas.UnitsPerMetre, canvas.PixelsPerUnit, canvas.FacesCamera, canvas.PaintsEvery) = (new(Units), Units, 3, true, WorldCanvas.Once));
-        canvas.IsOnTop = true; // name tags are in the same place
+        canvas.IsOnTop = canvas.Shines = true; // like name tags, which are in the same place
         canvas.Area.Child<EmojiSign>("Picture", sign => (sign.Index, sign.Size) = (spriteIndex, Units * 0.9f)).Area.Fill();
         return emoji.Add<EmojiBillboardParticle>(particle =>
             (particle.canvas, particle.sender, particle.senderWas) = (canvas, sender, sender.Transform.Position));
