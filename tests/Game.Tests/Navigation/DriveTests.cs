@@ -333,6 +333,44 @@ public sealed class DriveTests(ITestOutputHelper output)
         Assert.InRange(wrong, 0, held / 20); // some junctions have two ways ahead
     }
 
+    /// <summary>The driver steers through the junction and lets go on the road behind it.</summary>
+    [Fact]
+    public void A_car_that_was_steered_round_a_corner_is_held_on_its_new_road()
+    {
+        const float every = 0.5f, soon = 8, corner = 0.7f; // metres, cosine
+        var network = Island();
+        var state = NavRoadFollowState.Create();
+        FollowDestHint nowhere = new(false, -1, -1, -1);
+        int corners = 0;
+        foreach (var connector in network.intersectionConnectors)
+        {
+            int[] path = network.intersectionConnectorEdges[connector.firstEdge..(connector.firstEdge + connector.edgeCount)];
+            int before = Array.FindIndex(network.edges, edge => edge.toNode == network.edges[path[0]].fromNode && (edge.flags & NavEdgeFlags.Road) != 0);
+            int after = Array.FindIndex(network.edges, edge => edge.fromNode == network.edges[path[^1]].toNode && (edge.flags & NavEdgeFlags.Road) != 0);
+            if (before < 0 || after < 0 || Length(after) < 2 * soon || Vector3.Dot(Way(path[0], 0), Way(path[^1], Length(path[^1]))) > corner) continue;
+            corners++;
+            state.Reset();
+            Drive(before, MathF.Max(Length(before) - soon, 0), Length(before), isSteered: false);
+            foreach (int edge in path) Drive(edge, 0, Length(edge), isSteered: true);
+            Drive(after, 0, soon, isSteered: true);
+            Drive(after, soon, 2 * soon, isSteered: false);
+            Assert.Equal(after, state.occupied.edgeId);
+        }
+        Assert.True(corners > 100, $"only {corners} corners");
+
+        float Length(int edge) => network.edges[edge].length;
+        Vector3 Way(int edge, float s) => NavQuery.SampleTangent(network, new(edge, s, 0, 0));
+
+        void Drive(int edge, float from, float to, bool isSteered)
+        {
+            for (float s = from; s < to; s += every)
+            {
+                var car = NavQuery.SampleFrame(network, new(edge, s, 0, 0));
+                NavRoadFollow.Tick(network, car.worldPosition, car.tangent, 5, ref state, ref nowhere, allowChosenStep: !isSteered);
+            }
+        }
+    }
+
     [Fact]
     public void The_navigation_log_tells_why_a_route_has_changed()
     {
