@@ -58,7 +58,7 @@ try
     }
     catch (Exception crash)
     {
-        Log.Report(crash); // while there is still someone to write it down
+        Log.Report(crash); // before Quit ends the crash reporter
         throw;
     }
     finally

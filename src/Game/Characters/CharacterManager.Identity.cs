@@ -38,7 +38,7 @@ public sealed partial class CharacterManager
         player.IsNone ? null : live.Find(person => person.NetworkedObject.InputAuthority == player);
 
     /// <summary>Whether another player stands there on foot. Only the player's own character has a collider.</summary>
-    public bool IsSomebodyElseAt(Vector3 place, float within) =>
+    public bool IsAnotherPlayerAt(Vector3 place, float within) =>
         live.Exists(other => other != this && !other.IsInVehicle && Vector3.Distance(other.Transform.Position, place) < within);
 
     // ---- The master client despawns characters of players who have left. Authority over anybody else's character is handed back to its player.

@@ -1273,7 +1273,7 @@ public sealed class WorkshopTests : WholeGame
         Assert.Equal(0, Spare(MaterialType.Chrome));
         Paint(RimApplicationMode.Front, MaterialType.Gloss);
         panel.SetRimPaintMode(RimApplicationMode.Both);
-        panel.SetRimPaintMode(RimApplicationMode.Front); // who only passes "Both" keeps the rear ones as they are
+        panel.SetRimPaintMode(RimApplicationMode.Front); // a player who only passes "Both" keeps the rear ones as they are
         Assert.Equal(MaterialType.Chrome, Car.GetPaint(rear).material);
         panel.SetRimPaintMode(RimApplicationMode.Both);
         Answer("Apply");

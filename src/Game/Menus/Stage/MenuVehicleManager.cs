@@ -172,7 +172,7 @@ public sealed class MenuVehicleManager : Component
 
     public (CarScriptableData? Car, int Index) GetSpawnedCarScriptableData() => (CarRegistryHolder.GetCarData(vehicleIndex), vehicleIndex);
 
-    /// <summary>Hides the car, even one that is still loading, because somebody stands in its place.</summary>
+    /// <summary>Hides the car, even one that is still loading, because the player's character stands in its place.</summary>
     public void SetHidden(bool hidden)
     {
         isHidden = hidden;

@@ -67,7 +67,7 @@ public sealed partial class TeleportManager
         if (!PhysicsWorld.Raycast(desired + Vector3.UnitY * reach, -Vector3.UnitY, 2 * reach, out var hit, GroundedPlacementUtility.GroundMask)) return false;
         var below = desired with { Y = hit.Point.Y + StandingLift };
         bool isClear = GroundedPlacementUtility.TryFindClearPositionNear(below, ElbowRoom, character.capsule.Height, [character.capsule], StepsAside,
-            out var clear, includeCenter: true, spot => IsOnSameRoad(below, spot) && !character.IsSomebodyElseAt(spot, 2 * ElbowRoom));
+            out var clear, includeCenter: true, spot => IsOnSameRoad(below, spot) && !character.IsAnotherPlayerAt(spot, 2 * ElbowRoom));
         grounded = isClear ? clear : below;
         return true;
     }
