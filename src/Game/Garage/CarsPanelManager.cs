@@ -201,7 +201,9 @@ public sealed partial class CarsPanelManager : Component
         yield return Wait.NextFrame;
         if ((uint)chosen >= (uint)cards.Count) yield break;
         ScrollRectSmoothCenterer.Center(strip, cards[chosen].Area, instant: true);
-        if (garageManager.IsInitialCarSelection) Focus.Set(cards[chosen]); // not on "Buy", which asks nothing here: one Enter too many would buy a car
+        if (!garageManager.IsInitialCarSelection) yield break;
+        yield return Wait.Until(() => Focus.IsOnTop(Object)); // the game may still be loading
+        Focus.Set(cards[chosen]); // not on "Buy", which asks nothing here: one Enter too many would buy a car
     }
 
     // ---- one of the player's own cars

@@ -76,6 +76,25 @@ public sealed class FirstRunTests : WholeGame
         Assert.Equal((true, 0), (IsChoosingCar(), UserDetails.Instance!.OwnedCarKeys.Count));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)] // while the game still loads
+    public void Pressing_Enter_after_a_restart_does_not_buy_the_first_car(bool isHasty)
+    {
+        StartGame();
+        Find<IntroNicknameSelectionPanel>().nextButton.Press();
+        Find<IntroCharacterCustomizationPanel>().finishButton.Press();
+        Until(static () => IsChoosingCar() && MenuVehicleManager.Instance!.carManager != null, "the first car");
+        Restart();
+        if (!isHasty) Steps(120);
+        for (int i = 0; i < 4; i++)
+        {
+            Devices.ReportKey(Key.Enter, i % 2 == 0);
+            Steps(60);
+        }
+        Assert.Equal((true, 0), (IsChoosingCar(), UserDetails.Instance!.OwnedCarKeys.Count));
+    }
+
     /// <summary>After a long time without input on a car that the player cannot afford, the first one is shown again, with its price.</summary>
     [Theory]
     [InlineData("does nothing", true)]
